@@ -111,10 +111,11 @@ std::string endpoint_of(std::string_view api) { return address_of(api) + "/api/v
 
 // Every query also asks for the points, because the site does not tell them when it refuses a query. They
 // come last, so that they contain what the query itself costs.
-std::string write_question(std::string query, const JsonValue::Object& variables) {
+std::string write_question(
+    std::string query, const JsonValue::Object& variables, bool withRankingPoints = false) {
     query.insert(query.rfind('}'),
-        " rateLimitData { limitPerHour pointsSpentThisHour pointsResetIn "
-        "databaseLimitPerHour databasePointsSpentThisHour } ");
+        fill(" rateLimitData { limitPerHour pointsSpentThisHour pointsResetIn {}} ",
+            withRankingPoints ? "databaseLimitPerHour databasePointsSpentThisHour " : ""));
     return write_json(WclRequest{std::move(query), variables});
 }
 
@@ -207,8 +208,10 @@ HttpResponse send_signed_in(const WclConnection& connection, const std::string& 
         "spent. They return within an hour.");
 }
 
-WclAnswer ask(const WclConnection& connection, const std::string& question) {
-    const auto response = send_signed_in(connection, question);
+WclAnswer ask(const WclConnection& connection, const std::string& query, const JsonValue::Object& variables) {
+    auto& tellsRankingPoints = connection.session.tellsRankingPoints;
+    const bool withRankingPoints = tellsRankingPoints;
+    const auto response = send_signed_in(connection, write_question(query, variables, withRankingPoints));
     if (response.status == 429) throw_refusal(connection);
     learn_points(connection.session, response.body);
     const auto status = status_text(response.status);
@@ -219,6 +222,10 @@ WclAnswer ask(const WclConnection& connection, const std::string& question) {
         throw Failure("Invalid JSON from Warcraft Logs API (HTTP " + status + "): " + error.what());
     }
     auto& [data, errors] = parts;
+    if (withRankingPoints && !data && !errors.empty() && contains(errors.front(), "databaseLimitPerHour")) {
+        tellsRankingPoints = false;
+        return ask(connection, query, variables);
+    }
     WclAnswer answer;
     if (!errors.empty()) answer.error = "Warcraft Logs API error: " + errors.front();
     answer.lacksRankings = std::ranges::find(errors, rankingPointsSpent) != errors.end();
@@ -230,8 +237,9 @@ WclAnswer ask(const WclConnection& connection, const std::string& question) {
 }
 
 // A query with the site to which it goes. Answers are stored under this text.
-std::string key_of(const WclConnection& connection, const std::string& question) {
-    return wcl_api_endpoint(connection.flavor, connection.site) + question;
+std::string key_of(
+    const WclConnection& connection, const std::string& query, const JsonValue::Object& variables) {
+    return wcl_api_endpoint(connection.flavor, connection.site) + write_json(WclRequest{query, variables});
 }
 
 }  // namespace
@@ -312,9 +320,9 @@ std::uint64_t half_an_hour_if_complete(const WclAnswer& answer) {
 
 WclAnswer ask_wcl(const WclConnection& connection, const std::string& query,
     const JsonValue::Object& variables, const WclLifetime& lifetime) {
-    const auto question = write_question(query, variables), key = key_of(connection, question);
+    const auto key = key_of(connection, query, variables);
     if (auto known = connection.session.answer_to(key, unix_time_secs())) return {*std::move(known)};
-    auto answer = ask(connection, question);
+    auto answer = ask(connection, query, variables);
     const auto seconds = lifetime ? lifetime(answer) : 0;
     if (seconds != 0) connection.session.keep(key, answer.data, unix_time_secs(), seconds);
     return answer;
@@ -322,7 +330,7 @@ WclAnswer ask_wcl(const WclConnection& connection, const std::string& query,
 
 std::optional<WclAnswer> ask_wcl_if_cheap(const WclConnection& connection, std::uint32_t rankingPoints,
     const std::string& query, const JsonValue::Object& variables, const WclLifetime& lifetime) {
-    const auto key = key_of(connection, write_question(query, variables));
+    const auto key = key_of(connection, query, variables);
     const auto now = unix_time_secs();
     if (!connection.session.answer_to(key, now) && !connection.session.can_spare(rankingPoints, now))
         return std::nullopt;

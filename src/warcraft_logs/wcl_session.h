@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <future>
@@ -67,6 +68,9 @@ struct WclAnswer {
 class WclSession {
 public:
     WclTokenCache tokens;
+
+    // The site calls its limit for rankings a beta. If it no longer knows the fields, nobody asks for them.
+    std::atomic<bool> tellsRankingPoints = true;
 
     void learn(const WclHour& hour);
     std::optional<WclHour> hour(std::uint64_t now) const;  // nothing if the last known hour is over

@@ -367,6 +367,16 @@ test("without ranking points, reports and scorecards show the rest, and say when
   await program.end();
 });
 
+test("if the service stops its limit for rankings, everything goes on", async () => {
+  const program = await startProgram();
+  const client = clientOf(program);
+  const { verified, limitPerHour, rankingLimitPerHour } = await connect(program, { kind: "former" });
+  assert.deepEqual([verified, limitPerHour, rankingLimitPerHour], [true, 3600, null]);
+  const report = await program.call("analyze_wcl_report", { client, reportInput: "EmberVaultNight1" });
+  assert.deepEqual([report.gaps, report.bestKillParse], [null, 61]);
+  await program.end();
+});
+
 test("a night that the service cannot rank in time opens without parses", async () => {
   const program = await startProgram();
   const client = clientOf(program);

@@ -1,6 +1,6 @@
 // The part of GraphQL that a stand-in needs. It answers queries without fragments from an object whose members have the
 // names of the fields. A member may be a function that gets the field's arguments. If it throws, the answer has an
-// error for that field. `charge` is called with the name of each field before it is read, and may throw, too.
+// error for that field. A field that does not exist costs the whole answer. `charge` is called with the name of each field before it is read, and may throw, too.
 
 const token = /"(?:[^"\\]|\\.)*"|\$?\w+(?:\.\d+)?|-\d+|[^\s,]/g;
 
@@ -50,6 +50,8 @@ function parse(question) {
   return fields();
 }
 
+class InvalidQuery extends Error {}
+
 export function answerGraphQl({ query, variables }, world, charge = () => {}) {
   const errors = [];
 
@@ -58,13 +60,14 @@ export function answerGraphQl({ query, variables }, world, charge = () => {}) {
     for (const { alias, name, given, fields: inner } of fields) {
       const here = [...path, alias];
       try {
-        if (!(name in source)) throw new Error(`Cannot query field "${name}".`);
+        if (!(name in source)) throw new InvalidQuery(`Cannot query field "${name}".`);
         charge(name);
         const wanted = Object.fromEntries(Object.entries(given).map(([key, read]) => [key, read(variables)]));
         const value = typeof source[name] === "function" ? source[name](wanted) : source[name];
         const pick = (object) => (inner && object ? answer(inner, object, here) : object);
         result[alias] = Array.isArray(value) ? value.map(pick) : pick(value);
       } catch (error) {
+        if (error instanceof InvalidQuery) throw error;
         errors.push({ message: error.message, path: here });
         result[alias] = null;
       }

@@ -19,6 +19,8 @@ const tokens = new Map(); // to the account and the site that gave the token
 const limits = {
   new: { perHour: 1000, database: 250 },
   older: { perHour: 3600, database: 250, isLenient: true },
+  /** As before this beta. The fields for database points do not exist. */
+  former: { perHour: 3600, isLenient: true },
 };
 const prices = { table: 1, events: 1, fights: 1, masterData: 1 };
 const databasePrices = {
@@ -35,8 +37,8 @@ class Account {
   rankedNights = new Set();
 
   constructor(id) {
-    this.limits = id.startsWith("older") ? limits.older : limits.new;
-    if (id.startsWith("older")) this.spent = 1200.5;
+    this.limits = limits[id.split("-")[0]] ?? limits.new;
+    if (this.limits === limits.older) this.spent = 1200.5;
     if (id.includes("spendthrift")) this.spent = this.limits.perHour - 20;
     if (id.includes("gambler")) this.spentOfDatabase = this.limits.database;
   }
@@ -55,8 +57,10 @@ class Account {
       limitPerHour: this.limits.perHour,
       pointsSpentThisHour: this.spent,
       pointsResetIn: 1900,
-      databaseLimitPerHour: this.limits.database,
-      databasePointsSpentThisHour: this.spentOfDatabase,
+      ...(this.limits.database && {
+        databaseLimitPerHour: this.limits.database,
+        databasePointsSpentThisHour: this.spentOfDatabase,
+      }),
     };
   }
 }
