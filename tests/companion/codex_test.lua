@@ -583,7 +583,7 @@ end)
 test("hidden values of restricted clients are never touched", function()
     for _, interface in ipairs { 16001, 120107 } do
         local game = play(interface)
-        game.world.instance = "party"
+        game.world.instance, game.world.keystone = "party", true
         game.world.loot = { { item = 769, from = { game:secret "Creature" } } }
         game:fire("PLAYER_TARGET_CHANGED")
         game:fire("LOOT_READY")

@@ -281,6 +281,26 @@ test("what the game no longer answers while it closes stays as it was", function
     same("", record(game).armory.guild)
 end)
 
+test("what the game hides in a keystone run keeps its last known value", function()
+    for interface, client in pairs(Game.clients) do
+        local game = Game.new()
+        local player = game.world.player
+        player.parry, player.block = 7.5, 5
+        game:login(interface):advance(5)
+        local before = game.env.TallowickCompanionDB.characters[game:characterKey()].armory.stats
+        player.armor, player.block, player.health = 900, 0, 350
+        game.world.keystone = true
+        game:fire("PLAYER_EQUIPMENT_CHANGED", 17)
+        game:advance(2)
+        local stats = record(game).armory.stats
+        local expected = client.secrets and { 350, 100, 5, 7.5, 21, 55, 5.43 }
+            or { 350, 900, 0, 7.5, 21, 55, 5.43 }
+        same(expected, { stats.health, stats.armor, stats.blockPct, stats.parryPct, stats.strength,
+            stats.attackPower, stats.critPct }, interface)
+        same(before.powerType, stats.powerType)
+    end
+end)
+
 test("what was taken off right before the logout is not worn", function()
     for _, interface in ipairs { 11509, 120107 } do
         local game = Game.new()

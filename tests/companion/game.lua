@@ -86,15 +86,18 @@ function Game.new()
     return game
 end
 
--- Fails if a game of the finished test has found any error. At the end, each player uses a quest item.
+-- Fails if the game has found any error. Before that, the player uses a quest item.
+function Game:check()
+    if self.client then self:useQuestItem() end
+    if self.faults[1] then error("hidden by a protected call: " .. self.faults[1], 0) end
+    if self.blocked[1] then error("blocked because of an add-on: " .. self.blocked[1], 0) end
+end
+
+-- Checks all games of the finished test.
 function Game.endTest()
     local finished = games
     games = {}
-    for _, game in ipairs(finished) do
-        if game.client then game:useQuestItem() end
-        if game.faults[1] then error("hidden by a protected call: " .. game.faults[1], 0) end
-        if game.blocked[1] then error("blocked because of an add-on: " .. game.blocked[1], 0) end
-    end
+    for _, game in ipairs(finished) do game:check() end
 end
 
 -- Refuses an action because of an add-on. The player reads a message that blames the add-on, which gets no
@@ -268,6 +271,20 @@ function Game:secret(value)
     self.secrets = self.secrets or setmetatable({}, { __mode = "k" })
     self.secrets[hidden] = type(value)
     return hidden
+end
+
+-- Whether the client locks add-ons out at the moment: in a boss fight, a keystone run or a battle between players,
+-- and there also between two fights.
+function Game:isLocked()
+    local world = self.world
+    local isBattle = world.instance == "pvp" or world.instance == "arena"
+    return self.client.secrets == true and (world.bossFight or world.keystone or isBattle)
+end
+
+-- The value, or a secret one if the client hides it now. Any fight is enough for that.
+function Game:tell(value)
+    local isHidden = value ~= nil and (self:isLocked() or self.client.secrets and self.world.combat)
+    return isHidden and self:secret(value) or value
 end
 
 function Game:isSecret(value) return self.secrets ~= nil and self.secrets[value] ~= nil end

@@ -57,6 +57,7 @@ for _ in io.lines() do
         local step = player:followCard()
         shown[#shown + 1] = step and step.id
     end
+    player.game:check()
     fates[fate](player.game)
     files.write(saved, player.game.savedVariables.TallowickCompanion or "")
     tell(shown)

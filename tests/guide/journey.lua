@@ -309,6 +309,7 @@ for _ = 1, 3 * #player.route do
 end
 
 expectLesson()
+game:check()
 
 local skipped, flights = 0, 0
 for _, step in ipairs(player.route) do

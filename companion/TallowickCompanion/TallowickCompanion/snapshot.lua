@@ -12,41 +12,59 @@ local powerTypes = {
 local attributes = { "strength", "agility", "stamina", "intellect", "spirit" }
 local FIRST_SPELL_SCHOOL, LAST_SPELL_SCHOOL = 2, 7
 
-local function effective(action, ...)
-    local base, value = ask(action, "player", ...)
-    return floor(numberOr(value) or numberOr(base, 0))
+-- The sum of what the game tells. Nil if it hides any of that at the moment.
+local function sum(...)
+    local total = 0
+    for index = 1, select("#", ...) do
+        local value = select(index, ...)
+        if core.isSecretValue(value) then return nil end
+        total = total + numberOr(value, 0)
+    end
+    return total
 end
 
-local function percent(action) return floor(numberOr(ask(action), 0) * 100 + 0.5) / 100 end
+local function effective(action, ...)
+    local base, value = ask(action, "player", ...)
+    if core.isSafeNumber(value) then return floor(value) end
+    local told = sum(base, value)
+    return told and floor(told)
+end
+
+local function percent(value) return value and floor(value * 100 + 0.5) / 100 end
 
 local function highestOverSchools(action)
     local highest = 0
     for school = FIRST_SPELL_SCHOOL, LAST_SPELL_SCHOOL do
-        highest = max(highest, numberOr(ask(action, school), 0))
+        local value = sum((ask(action, school)))
+        if not value then return nil end
+        highest = max(highest, value)
     end
     return highest
 end
 
-local function captureStats()
+-- In keystone runs and the like, the newest clients hide most of these also between two fights. What is hidden
+-- keeps the value that is known.
+local function captureStats(known)
     local power, token = ask(UnitPowerType, "player")
-    local attack, attackUp, attackDown = ask(UnitAttackPower, "player")
-    local defense, defenseBonus = ask(UnitDefense or UnitDefenseSkill, "player")
     local stats = {
-        health = numberOr(ask(UnitHealthMax, "player"), 0),
-        power = numberOr(ask(UnitPowerMax or UnitManaMax, "player"), 0),
+        health = sum((ask(UnitHealthMax, "player"))),
+        power = sum((ask(UnitPowerMax or UnitManaMax, "player"))),
         powerType = powerTypes[numberOr(power, 0)] or powerTypes[textOr(token, "MANA")] or "Mana",
         armor = effective(UnitArmor),
-        attackPower = numberOr(attack, 0) + numberOr(attackUp, 0) + numberOr(attackDown, 0),
+        attackPower = sum(ask(UnitAttackPower, "player")),
         spellPower = highestOverSchools(GetSpellBonusDamage),
-        healingPower = numberOr(ask(GetSpellBonusHealing), 0),
-        critPct = percent(GetCritChance),
-        spellCritPct = floor(highestOverSchools(GetSpellCritChance) * 100 + 0.5) / 100,
-        dodgePct = percent(GetDodgeChance),
-        parryPct = percent(GetParryChance),
-        blockPct = percent(GetBlockChance),
-        defense = numberOr(defense, 0) + numberOr(defenseBonus, 0),
+        healingPower = sum((ask(GetSpellBonusHealing))),
+        critPct = percent(sum((ask(GetCritChance)))),
+        spellCritPct = percent(highestOverSchools(GetSpellCritChance)),
+        dodgePct = percent(sum((ask(GetDodgeChance)))),
+        parryPct = percent(sum((ask(GetParryChance)))),
+        blockPct = percent(sum((ask(GetBlockChance)))),
+        defense = sum(ask(UnitDefense or UnitDefenseSkill, "player")),
     }
     for index, name in ipairs(attributes) do stats[name] = effective(UnitStat, index) end
+    for name, value in pairs(known or {}) do
+        if stats[name] == nil then stats[name] = value end
+    end
     return stats
 end
 
@@ -227,7 +245,7 @@ function core.captureArmorySnapshot(force, isClosing)
     local raceName, raceFile = ask(UnitRace, "player")
     local level = numberOr(ask(UnitLevel, "player"), 0)
     local previous = type(record.armory) == "table" and record.armory or {}
-    local stats = captureStats()
+    local stats = captureStats(previous.stats)
     record.armory = {
         -- The time of a snapshot must never decrease, because the desktop would then take the file for an old
         -- copy.

@@ -1,7 +1,11 @@
--- The character's own data: statistics, talents, skills, title, factions and rank, from world.player.
+-- The character's own data: statistics, talents, skills, title, factions and rank, from world.player. The newest
+-- clients hide the statistics at times.
 return function(game, world, client)
     local player = world.player
     local function stat(name, default) return function() return player[name] or default or 0 end end
+    local function chance(name, default)
+        return function() return game:tell(player[name] or default or 0) end
+    end
 
     -- The list does not contain entries under a closed header.
     local function shownSkills()
@@ -30,19 +34,23 @@ return function(game, world, client)
     local function currentSpecialization() return player.specialization and 1 end
     local function config() return player.traits and 7 end
     return {
-        UnitStat = function(_, index) return 20 + index, (player.attributes or {})[index] or 20 + index end,
-        UnitArmor = function() return 100, player.armor or 100 end,
-        UnitAttackPower = function() return player.attackPower or 50, 10, -5 end,
+        UnitStat = function(_, index)
+            return game:tell(20 + index), game:tell((player.attributes or {})[index] or 20 + index)
+        end,
+        UnitArmor = function() return game:tell(100), game:tell(player.armor or 100) end,
+        UnitAttackPower = function()
+            return game:tell(player.attackPower or 50), game:tell(10), game:tell(-5)
+        end,
         UnitPowerType = function()
             local power = player.powerType or 1
             return power, ({ [0] = "MANA", "RAGE", [8] = "LUNAR_POWER", [17] = "FURY" })[power]
         end,
         UnitPowerMax = stat("power", 100),
-        GetSpellBonusDamage = function(school) return (player.spellDamage or {})[school] or 0 end,
-        GetSpellBonusHealing = stat("healing"),
-        GetCritChance = stat("crit", 5.4321),
-        GetSpellCritChance = function() return player.spellCrit or 0 end,
-        GetDodgeChance = stat("dodge"), GetParryChance = stat("parry"), GetBlockChance = stat("block"),
+        GetSpellBonusDamage = function(school) return game:tell((player.spellDamage or {})[school] or 0) end,
+        GetSpellBonusHealing = chance("healing"),
+        GetCritChance = chance("crit", 5.4321), GetSpellCritChance = chance("spellCrit"),
+        GetDodgeChance = chance("dodge"), GetParryChance = chance("parry"),
+        GetBlockChance = chance("block"),
         GetGuildInfo = function(token)
             local isAnswered = client.letter ~= "R" or not game.isClosing
             if token == "player" and isAnswered then return player.guild end

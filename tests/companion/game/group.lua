@@ -12,12 +12,12 @@ return function(game, world, client)
         world.units["raid" .. index], world.units["party" .. index] = found, found
     end
     -- Up to ten messages can be sent at once, then one each second. The newest clients send none during a
-    -- boss fight.
+    -- boss fight and the like.
     local SUCCESS, THROTTLED, LOCKED = 0, 3, 11
     local allowance, countedAt = 10, game.uptime
     local function sendMessage(prefix, text, channel)
         allowance, countedAt = math.min(10, allowance + game.uptime - countedAt), game.uptime
-        if client.secrets and world.bossFight then return LOCKED end
+        if game:isLocked() then return LOCKED end
         if allowance < 1 then return THROTTLED end
         allowance = allowance - 1
         game.sent[#game.sent + 1] = prefix .. " " .. channel .. " " .. text

@@ -30,7 +30,7 @@ return function(game, world, client)
             GetSpellCooldown = function(id)
                 local start, duration = cooldown(id)
                 local function tell(value)
-                    return client.secrets and world.combat and game:secret(value) or value
+                    return game:tell(value)
                 end
                 return { startTime = tell(start), duration = tell(duration), isEnabled = tell(true) }
             end,

@@ -18,9 +18,8 @@ return function(game, world, client)
     end
 
     local function tell(token, value)
-        local hidden = client.secrets and (world.combat or world.instance) and not isOfGroup(token)
-        if hidden and value ~= nil then return game:secret(value) end
-        return value
+        if isOfGroup(token) then return value end
+        return game:tell(value)
     end
 
     local function field(name, default)

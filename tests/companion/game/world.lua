@@ -36,7 +36,7 @@ function World.new()
         factions = {},       -- { { id, name, standing, lowest, highest, value, header, hidden } }
         group = {},          -- { { name, realm, leader, assistant } } with the player; empty when alone
         raid = false,
-        bossFight = false,
+        bossFight = false, keystone = false, -- running
 
         quests = {},         -- quest id = { title, level, objectives = { { text, finished } }, complete, xp }
         questLog = {},       -- in log order: quest ids, and texts for headers
