@@ -94,20 +94,34 @@ end
 -- The id in a text of digits. 0 for any other text and for numbers that cannot be an item.
 local function readItemId(text) return text and #text < 10 and tonumber(text:match("^%d+$")) or 0 end
 
--- The link contains more than the id. For example, it tells which kind of ring "of the Bear" it is.
-local function newSession(itemId, itemName, bossName, itemLink)
-    itemName = textOr(itemName) or textOr((core.getItemInfo(itemLink or itemId))) or "Item #" .. itemId
-    return {
-        itemId = itemId, itemName = itemName, icon = select(5, core.getItemInfoInstant(itemId)),
-        bossName = bossName or "", startedAt = time(), votes = {}, itemLink = itemLink,
+-- Gives a session the item's name in this client's language. Until the game has loaded the item, it has the
+-- name from the leader's client. Returns whether the name has changed.
+local function learnName(session)
+    local before = session.itemName
+    session.itemName = textOr((core.getItemInfo(session.item)), before)
+    return session.itemName ~= before
+end
+
+-- `item` is a link or an id. A link contains more. For example, it tells which kind of ring "of the Bear" it
+-- is.
+local function newSession(itemId, item, itemName, bossName)
+    local session = {
+        itemId = itemId, item = item, itemName = textOr(itemName) or "Item #" .. itemId,
+        icon = select(5, core.getItemInfoInstant(itemId)),
+        bossName = bossName or "", startedAt = time(), votes = {},
     }
+    learnName(session)
+    return session
 end
 
 -- The other players only see one item at a time. They are told about a session when its turn comes.
 local function activate(session)
     activeSession = session
     if not session or not isLootManager() then return end
-    send("S|%d|%s|%s", session.itemId, session.itemName, session.bossName)
+    -- Most items have the same name as all others with their id. For the rest, the raid also needs the link.
+    local isSpecial = textOr((core.getItemInfo(session.itemId)), session.itemName) ~= session.itemName
+    local item = isSpecial and session.item:match("item:[%-%d:]+")
+    send("S|%d|%s|%s%s", session.itemId, session.itemName, session.bossName, item and "|" .. item or "")
 end
 
 -- Removes a waiting session if another leader has already awarded the item. Both had opened the same corpse.
@@ -131,7 +145,7 @@ local activateNextLater = core.postpone(activateNext)
 local function endSession()
     local ended = activeSession
     activeSession = nil
-    if ended.itemLink then return activateNext() end
+    if ended.isOwn then return activateNext() end
     dropWaiting(ended.itemId)
     activateNextLater(2)
     refresh()
@@ -140,7 +154,8 @@ end
 local function startSessionForLink(link, bossName, itemName)
     local itemId = readItemId(textOr(link, ""):match("item:(%d+)"))
     if not core.isModuleActive("lootcouncil") or itemId == 0 then return end
-    local session = newSession(itemId, itemName, bossName, link)
+    local session = newSession(itemId, link, itemName, bossName)
+    session.isOwn = true -- opened by this player
     if activeSession then
         waitingSessions[#waitingSessions + 1] = session
     else
@@ -157,6 +172,9 @@ end
 -- Badges of Justice. Each raider takes one from the corpse, so there is no vote.
 local BADGE = "item:29434:"
 
+-- What the player opens or disenchants comes from an item, and nobody votes on that.
+local DROP_SOURCES = { Creature = true, Vehicle = true, GameObject = true }
+
 -- How many pieces of an item from a corpse the council already has. If a loot window is opened again, the
 -- remaining items are in other slots.
 local broughtPieces = {}
@@ -169,9 +187,10 @@ local unreadDrops = {}
 local function savedCouncil() return ensureTable(core.ensureDB(), "lootCouncil") end
 local function isCalled() return ask(IsInGroup) and savedCouncil().calledBy == (core.getCharKey()) end
 
-local function isNewPiece(slot, item, shownPieces)
+local function isNewDrop(slot, item, shownPieces)
     local source = textOr((ask(GetLootSourceInfo, slot)))
     if not source then return true end
+    if not DROP_SOURCES[source:match("^%a+")] then return false end
     local key = source .. item
     shownPieces[key] = (shownPieces[key] or 0) + 1
     if shownPieces[key] <= (broughtPieces[key] or 0) then return false end
@@ -189,7 +208,7 @@ local function openLoot()
         local _, name, _, _, quality = ask(GetLootSlotInfo, slot)
         quality = numberOr(quality) or numberOr(select(3, core.getItemInfo(link)))
         local isWanted = item and (quality or MIN_QUALITY) >= MIN_QUALITY and not item:find(BADGE, 1, true)
-        if isWanted and isNewPiece(slot, item, shownPieces) then
+        if isWanted and isNewDrop(slot, item, shownPieces) then
             if quality then
                 startSessionForLink(link, bossName, name)
             else
@@ -201,7 +220,8 @@ local function openLoot()
 end
 
 -- The game has loaded an item.
-local function readDrops()
+local function readItems()
+    if activeSession and learnName(activeSession) then refresh() end
     local drops = unreadDrops
     unreadDrops = {}
     for _, drop in ipairs(drops) do
@@ -235,9 +255,19 @@ local function award(candidate)
     }
     while #awards > MAX_AWARDS do table.remove(awards, 1) end
     send("A|%d|%s|%s|%s", session.itemId, session.itemName, candidate.name, candidate.response.id)
-    local _, link = core.getItemInfo(session.itemLink) -- the one of the session may have no name yet
+    local _, link = core.getItemInfo(session.item) -- the link of the session may have no name yet
     print(PRINT_PREFIX .. ("Awarded %s to |cFFFFFFFF%s|r (%s)."):format(link or session.itemName,
         candidate.name, candidate.response.label))
+    endSession()
+end
+
+-- Ends the vote on an item that nobody wants, or that goes to somebody without the companion, and saves
+-- nothing. The message is that of an award without a winner, which all versions understand.
+local function closeItem()
+    if not activeSession then return end
+    local name = activeSession.itemName
+    send("A|%d|%s||", activeSession.itemId, name)
+    print(PRINT_PREFIX .. ("Closed %s without a winner."):format(name))
     endSession()
 end
 
@@ -258,16 +288,17 @@ end
 -- Messages of the other members
 
 local reactions = {
-    S = function(_, itemId, itemName, bossName)
+    S = function(_, itemId, itemName, bossName, item)
         -- If two leaders have opened the same corpse, both may start a vote on the same item. Then each keeps
         -- its own session.
-        local isOwn = activeSession and activeSession.itemLink and activeSession.itemId == itemId
+        local isOwn = activeSession and activeSession.isOwn and activeSession.itemId == itemId
         if itemId == 0 or isOwn then return end
         -- A running session of this player continues after the other leader's, with its votes.
-        if activeSession and activeSession.itemLink and isLootManager() then
+        if activeSession and activeSession.isOwn and isLootManager() then
             table.insert(waitingSessions, 1, activeSession)
         end
-        activeSession = newSession(itemId, itemName, bossName)
+        activeSession = newSession(itemId, item:match("^item:[%-%d:]+$") or itemId, itemName, bossName)
+        ask(C_Item.RequestLoadItemDataByID, itemId)
         showWindow()
     end,
     V = function(name, itemId, voter, response, note, calledName)
@@ -340,6 +371,10 @@ local function createWindow()
     window.subtitle:SetPoint("TOPLEFT", 54, -31)
     window.subtitle:SetTextColor(0.65, 0.68, 0.74)
 
+    window.close = core.addButton(window, 76, "No Winner", closeItem)
+    window.close:SetHeight(20)
+    window.close:SetPoint("TOPRIGHT", -8, -33)
+
     window.rows = {}
     for index = 1, MAX_ROWS do window.rows[index] = createRow(index) end
     for index, response in ipairs(RESPONSES) do
@@ -368,6 +403,7 @@ function refresh()
     if not window then return end
     refreshHeader()
     local candidates, canAward = listCandidates(), isLootManager()
+    window.close:SetShown(canAward and activeSession ~= nil)
     for index, row in ipairs(window.rows) do
         local candidate = candidates[index]
         row:SetShown(candidate ~= nil)
@@ -427,7 +463,7 @@ core.registerModule("lootcouncil", {
 })
 ask(C_ChatInfo and C_ChatInfo.RegisterAddonMessagePrefix, MESSAGE_PREFIX)
 
-local events = { LOOT_OPENED = openLoot, ITEM_DATA_LOAD_RESULT = readDrops, CHAT_MSG_ADDON = receive }
+local events = { LOOT_OPENED = openLoot, ITEM_DATA_LOAD_RESULT = readItems, CHAT_MSG_ADDON = receive }
 function events.GROUP_ROSTER_UPDATE() refresh() end -- the present leader may award the items
 -- Old sessions must be removed, or the loot of the next group would have to wait for them.
 function events.GROUP_LEFT()

@@ -273,8 +273,8 @@ function Game:secret(value)
     return hidden
 end
 
--- Whether the client locks add-ons out at the moment: in a boss fight, a keystone run or a battle between players,
--- and there also between two fights.
+-- Whether the client locks add-ons out at the moment: in a boss fight, a keystone run or a battle between
+-- players, and there also between two fights.
 function Game:isLocked()
     local world = self.world
     local isBattle = world.instance == "pvp" or world.instance == "arena"

@@ -127,6 +127,18 @@ test("nobody votes on badges or currencies, and no raider is taken for the boss"
     same({ "TWLC1 RAID S|18832|Brutality Blade|" }, game.sent)
 end)
 
+test("only what creatures and chests drop starts a vote", function()
+    local game = play("leader", 20506)
+    game.world.items[22450] = { name = "Void Crystal", quality = 4 }
+    for kind, isDrop in pairs { Creature = true, Vehicle = true, GameObject = true, Item = false } do
+        game.world.loot = { { item = 22450, from = { kind .. "-0-3783-1-43-11502-0000000001" } } }
+        game.sent = {}
+        game:fire("LOOT_OPENED")
+        same(isDrop and 1 or 0, #game.sent, kind)
+        if isDrop then game:click("No Winner") end
+    end
+end)
+
 test("a loot window that opens again brings nothing twice", function()
     local game = play("leader", 20506)
     local from = { "Creature-0-3783-1-43-11502-0000000001" }
@@ -234,6 +246,51 @@ test("the window closes behind the last item, unless the player has opened it", 
     local shown = {}
     for index, game in ipairs(raid) do shown[index] = game.env.TallowickLootCouncilFrame:IsShown() end
     same({ false, false, true, false }, shown)
+end)
+
+test("an item that nobody of the council gets is closed, and the next one comes", function()
+    local raid = gather(everlook)
+    raid[1]:type("/twlc add " .. raid[1].world.link(17063))
+    raid[3]:click("Pass")
+    raid.talk()
+    same(false, pcall(raid[3].click, raid[3], "No Winner"), "only the leaders end a vote")
+    raid[1]:click("No Winner")
+    same("TWLC1 RAID A|18832|Brutality Blade||", raid[1].sent[1])
+    raid.talk()
+    for _, game in ipairs(raid) do same("Band of Accuria: ", council(game)) end
+    raid[2]:click("No Winner")
+    raid.talk()
+    raid.talk(3)
+    for _, game in ipairs(raid) do
+        same("Tallowick Loot Council: ", council(game))
+        local saved = game:logout().TallowickCompanionDB.lootCouncil
+        same(nil, saved and saved.awards)
+    end
+end)
+
+test("each raider reads the item's name in his own language", function()
+    local raid = gather(everlook)
+    local own = { "Swift Ring", "Flinker Ring", "Anneau rapide", "Anillo veloz" }
+    for index, game in ipairs(raid) do
+        game.world.items[12059] = { name = own[index], suffixes = { [1180] = " " .. index } }
+        game.world.items[19019] = { name = own[index], unknown = index == 2 or nil }
+        game.world.items[18832] = nil
+    end
+    local function sees(...)
+        for index, name in ipairs { ... } do same(name .. ": ", council(raid[index])) end
+    end
+    sees("Brutality Blade", "Brutality Blade", "Brutality Blade", "Brutality Blade")
+    raid[1]:click("No Winner")
+    raid[1]:type("/twlc add |cff0070dd|Hitem:12059:0:0:0:0:0:1180:0|h[Swift Ring 1]|h|r")
+    raid.talk()
+    sees("Swift Ring 1", "Flinker Ring 2", "Anneau rapide 3", "Anillo veloz 4")
+    raid[1]:click("No Winner")
+    raid[1]:type("/twlc add " .. raid[1].world.link(19019))
+    raid.talk()
+    sees("Swift Ring", "Swift Ring", "Anneau rapide", "Anillo veloz")
+    raid[2].world.items[19019].unknown = nil
+    raid[2]:fire("ITEM_DATA_LOAD_RESULT", 19019, true)
+    sees("Swift Ring", "Flinker Ring", "Anneau rapide", "Anillo veloz")
 end)
 
 test("an item that another leader's interrupts comes back with its votes", function()

@@ -42,8 +42,8 @@ local function highestOverSchools(action)
     return highest
 end
 
--- In keystone runs and the like, the newest clients hide most of these also between two fights. What is hidden
--- keeps the value that is known.
+-- In keystone runs and the like, the newest clients hide most of these, also between two fights. What is
+-- hidden keeps the value that is known.
 local function captureStats(known)
     local power, token = ask(UnitPowerType, "player")
     local stats = {

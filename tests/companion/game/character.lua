@@ -1,5 +1,5 @@
--- The character's own data: statistics, talents, skills, title, factions and rank, from world.player. The newest
--- clients hide the statistics at times.
+-- The character's own data: statistics, talents, skills, title, factions and rank, from world.player. The
+-- newest clients hide the statistics at times.
 return function(game, world, client)
     local player = world.player
     local function stat(name, default) return function() return player[name] or default or 0 end end

@@ -1,5 +1,5 @@
 -- The party or raid, and the messages between add-ons. world.group lists the members, including the player.
-return function(game, world, client)
+return function(game, world)
     local function member(unit)
         if unit == "player" then
             for _, found in ipairs(world.group) do

@@ -1,6 +1,6 @@
 -- Spells and the player's book. world.spells[id] = { name, rank, icon, tooltip }; world.spellBook lists
 -- ids, and { flyout = id } for a button that opens several spells. A name finds only what the player knows.
-return function(game, world, client)
+return function(game, world)
     local function find(spell)
         if world.spells[spell] then return spell, world.spells[spell] end
         for _, id in ipairs(world.spellBook) do
