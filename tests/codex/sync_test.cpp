@@ -135,7 +135,7 @@ std::int64_t sum_of(const std::map<std::string, std::int64_t>& counts) {
 
 // The game's stand-in plays an evening. At the end, the server must have what the game has written.
 TEST_F(CodexSync, BringsAPlayedSessionToTheServerOnce) {
-    for (const std::string interface : {"11509", "16001", "120105"}) {
+    for (const std::string interface : {"11509", "16001", "120107"}) {
         fs::create_directories(saved(interface).parent_path());
         const auto play =
             "lua5.1 tests/companion/played_session.lua '" + saved(interface).native() + "' " + interface;
@@ -165,7 +165,7 @@ TEST_F(CodexSync, BringsAPlayedSessionToTheServerOnce) {
 // Buffs, pets, links, shared quests and a group. The names of these players must not be in any data that
 // others can read.
 TEST_F(CodexSync, NamesNobodyButThePlayersOwnCharacter) {
-    for (const std::string interface : {"11509", "16001", "20506", "50504", "120105"}) {
+    for (const std::string interface : {"11509", "16001", "20506", "50504", "120107"}) {
         for (const std::string language : {"enUS", "deDE", "koKR", "ruRU"}) {
             const auto file = saved(interface + language);
             fs::create_directories(file.parent_path());
