@@ -13,7 +13,7 @@ export const flavors = {
   retail: {
     version: "12.1.5",
     before: "12.0.7",
-    interface: 120105,
+    interface: 120107,
     type: 517,
     slug: "wow_retail",
     packager: "mainline",

@@ -16,7 +16,7 @@ import { makeHome, startDesktop, startProgram, until } from "./harness.mjs";
 import { playedClock } from "./played_clock.mjs";
 
 const root = fileURLToPath(new URL("../..", import.meta.url));
-const interfaces = { _retail_: "120105", _classic_: "50504", _classic_era_: "11509", _forever_: "16001" };
+const interfaces = { _retail_: "120107", _classic_: "50504", _classic_era_: "11509", _forever_: "16001" };
 const pages = [
   "Addons",
   "Companion",
