@@ -1,6 +1,7 @@
 // Plays weeks of evenings at the auction house, in Europe, America and Korea. Three accounts with seven characters on
 // two realms scan, fetch mail and log out, sometimes at midnight. The first has Auctionator, the last Auctioneer, the
-// second has both. Other players scan, too, the program crashes, the server cannot be reached, and on one evening the
+// second has both. In Mists of Pandaria, a new version of Auctionator has other names for the markets, and leaves the old
+// ones in its file. Other players scan, too, the program crashes, the server cannot be reached, and on one evening the
 // clock is a year ahead. A simple model knows when each price was really seen. The page, and the prices that the server
 // gets, must agree with it.
 //
@@ -19,8 +20,8 @@ import { signIn } from "./sign_in.mjs";
 
 const [minute, hour, aDay, year] = [60, 3600, 86_400, 365 * 86_400];
 const addonEpoch = 1_577_836_800; // Auctionator counts its days from the beginning of 2020
-const flavor = "classic_era";
 const items = [13468, 12360, 12363, 13463, 13444, 20520];
+const extraItems = items.map((itemId) => ({ itemId, name: "", category: null }));
 const zones = { "CET-1": 1, PST8: -8, "KST-9": 9 };
 
 const machine = { x64: "x86_64", arm64: "aarch64" }[process.arch];
@@ -49,11 +50,18 @@ class Clock {
 const clockOf = (time) =>
   time ? new Date(time * 1000).toISOString().slice(5, 19).replace("T", " ") : "nobody knows when";
 
+/** The names of a realm's market, today's last. In Classic Era, each faction has one of its own. */
+const marketNames = {
+  classic_era: (realm) => [`${realm}-Horde`],
+  classic: (realm) => [`${realm}-Horde`, realm.replaceAll(" ", "")],
+};
+
 class Weeks {
   constructor(world, program, clock, zone) {
     Object.assign(this, { program, clock, zone, random: randomOf(world + 77), story: [] });
-    this.client = clientAt(join(program.home, "game"), flavor);
-    const [lake, tower] = [`Lake${world}`, `Tower${world}`];
+    this.flavor = world % 2 ? "classic" : "classic_era";
+    this.client = clientAt(join(program.home, "game"), this.flavor);
+    const [lake, tower] = [`Old Lake ${world}`, `Tower${world}`];
     this.realms = [lake, tower];
     this.characters = [
       { name: "Alda", account: "ONE", realm: lake },
@@ -82,6 +90,7 @@ class Weeks {
 
   call = (command, more) => this.program.call(command, { client: this.client, ...more });
   tell = (what, time = this.time) => void this.story.push(`${clockOf(time)} ${what}`);
+  marketOf = (realm) => marketNames[this.flavor](realm).at(-1);
   dayOf = (time) => Math.floor((time + zones[this.zone] * hour - addonEpoch) / aDay);
   endOf = (day) => addonEpoch + (day + 1) * aDay - zones[this.zone] * hour;
 
@@ -126,10 +135,12 @@ class Weeks {
     return seen;
   }
 
-  auctionatorText(prices) {
+  auctionatorText({ auctionator, former }) {
     const realms = {};
-    for (const [key, { days, sighting }] of prices) {
+    const rows = [...auctionator, ...(former ?? [])];
+    for (const [place, [key, { days, sighting }]] of rows.entries()) {
       const [realm, item] = key.split("/");
+      const isToday = former && place < auctionator.size;
       const byDay = (member) =>
         Object.fromEntries(Object.entries(days).map(([day, of]) => [day, of[member]]));
       const isLower = ([, { high, low }]) => low < high;
@@ -138,7 +149,7 @@ class Weeks {
           .filter(isLower)
           .map(([day, { low }]) => [day, low]),
       );
-      (realms[`${realm} Horde`] ??= {})[item] = {
+      (realms[isToday ? this.marketOf(realm) : `${realm} Horde`] ??= {})[item] = {
         m: sighting.price,
         h: byDay("high"),
         l: lows,
@@ -193,16 +204,17 @@ class Weeks {
   }
 
   /** The files that the game writes at logout, with the sightings that they hold. */
-  filesOf({ auctionator, auctioneer }) {
+  filesOf(account) {
+    const { auctionator, auctioneer } = account;
     const files = [];
-    if (auctionator) files.push(["Auctionator", this.auctionatorText(auctionator)]);
+    if (auctionator) files.push(["Auctionator", this.auctionatorText(account)]);
     if (auctioneer) files.push(["Auc-Stat-Simple", this.auctioneerText(auctioneer)]);
     return files;
   }
-  heldBy({ auctionator = new Map(), auctioneer = new Map() }) {
+  heldBy({ auctionator = new Map(), former = new Map(), auctioneer = new Map() }) {
     const lowest = [...auctioneer.values()].flatMap(({ daily }) => [...daily.values()]);
     return [
-      ...Array.from(auctionator.values(), ({ sighting }) => sighting),
+      ...[...auctionator.values(), ...former.values()].map(({ sighting }) => sighting),
       ...lowest.map((item) => item.lowest),
     ];
   }
@@ -304,7 +316,7 @@ class Weeks {
       const when = `seen ${clockOf(at)}, known ${clockOf(known)}, sent as of ${clockOf(scannedAt)}`;
       assert.ok(this.isTimeOf(sighting, scannedAt), `${what}: ${when}`);
       assert.ok(!this.sent.has(currentCopper), `${what} is sent again: ${when}`);
-      assert.equal(`${sighting.realm}-Horde`, realm);
+      assert.equal(this.marketOf(sighting.realm), realm);
       this.sent.add(currentCopper);
     }
   }
@@ -312,7 +324,10 @@ class Weeks {
   async checkPage(realm) {
     const last = items.map((item) => this.lastSeen(realm, item)).filter(Boolean);
     if (last.length === 0) return;
-    const page = await this.call("read_market_snapshot", { realm: `${realm}-Horde`, extraItems: null });
+    const page = await this.call("read_market_snapshot", {
+      realm: this.random.pick(marketNames[this.flavor](realm)),
+      extraItems,
+    });
     for (const { itemId, history } of page.items) {
       const possible = this.days.get(`${realm}/${itemId}`);
       for (const { day } of history)
@@ -358,7 +373,7 @@ class Weeks {
       availableQty: quantity,
       history: [[day, price, price]],
     }));
-    const place = { flavor, region: "us", ruleset: "default", realm: `${realm}-Horde` };
+    const place = { flavor: this.flavor, region: "us", ruleset: "default", realm: this.marketOf(realm) };
     takeScan({ ...place, scannedAt: this.time, items: uploaded });
     this.tell(`others scan ${realm}`);
   }
@@ -405,10 +420,21 @@ class Weeks {
     }
   }
 
+  /** From then on, Auctionator only changes the markets with today's names. */
+  updateAuctionator() {
+    for (const account of Object.values(this.accounts))
+      if (account.auctionator) [account.former, account.auctionator] = [account.auctionator, new Map()];
+    this.tell("Auctionator is updated");
+  }
+
   async live(evenings) {
     await signIn(this.program);
     const begin = this.time;
-    for (let evening = 0; evening < evenings; ++evening) await this.evening(begin + evening * aDay);
+    const updated = this.flavor === "classic" ? this.random.below(evenings) : evenings;
+    for (let evening = 0; evening < evenings; ++evening) {
+      if (evening === updated) this.updateAuctionator();
+      await this.evening(begin + evening * aDay);
+    }
   }
 }
 
