@@ -119,6 +119,7 @@ void read_auctionator_item_table(ScannedItems& items, AuctionatorItem item, Item
     if (!observation.has_price()) return;
     const auto [place, isNew] = items.try_emplace(item.id);
     auto& [isBase, known] = place->second;
+    known.isMixed = observation.isMixed = known.isMixed || observation.isMixed || !item.isBase;
     if (isNew || (item.isBase && !isBase)) {
         place->second = {item.isBase, std::move(observation)};
         return;

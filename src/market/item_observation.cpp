@@ -21,6 +21,7 @@ void merge_market_observation(RealmItems& items, std::uint32_t item, ItemObserva
         known = std::move(newer);
         return;
     }
+    newer.isMixed = known.isMixed = newer.isMixed || known.isMixed;
     const auto time_of = [](const ItemObservation& one) { return std::pair(one.seen, one.reading); };
     if (time_of(newer) < time_of(known)) std::swap(newer, known);
     if (newer.seen && !known.seen) known.days.clear();

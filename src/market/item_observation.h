@@ -63,6 +63,9 @@ struct ItemObservation {
     std::optional<TimeSpan> within = {};
     // The price is the lowest of its day. It is not newer when the add-on has seen more pieces since.
     bool isLowestOfDay = false;
+    // The item exists in several levels or with several suffixes, and the price is that of the cheapest one
+    // for sale. It says nothing about the others.
+    bool isMixed = false;
     // The add-on's own averages. They are used until there are several days.
     std::optional<PriceMeans> means = {};
     bool has_price() const { return current != 0 || !days.empty(); }

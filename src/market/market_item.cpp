@@ -42,6 +42,7 @@ std::span<const Day> newest(const std::vector<Day>& days, std::size_t count) {
 
 ItemObservation observation_of(const CachedMarketItem& item) {
     ItemObservation observation{item.price, item.quantity, {}, item.seen, item.reading};
+    observation.isMixed = is_mixed(item);
     observation.days.reserve(item.ranges.size());
     for (const auto& [day, low, high] : item.ranges.list()) observation.add_day({day, low, low, high});
     for (const auto& [day, copper] : item.days.list()) observation.add_day({day, copper, copper, copper});
@@ -119,6 +120,7 @@ CachedMarketItem compute_market_item(std::uint32_t id, const ItemObservation& ob
     const double mean = static_cast<double>(item.monthMean);
     const double percent = item.monthMean == 0 ? 0 : (static_cast<double>(item.price) - mean) / mean * 100;
     item.change = one_decimal(percent);
+    if (observation.isMixed) return item;
     item.signal = percent <= cheap ? "buy" : percent >= dear ? "sell" : "fair";
     return item;
 }

@@ -54,7 +54,7 @@ struct CachedMarketItem {
     std::uint64_t lowest = 0, highest = 0;      // the values for the same 30 days
     // The difference between the present price and that mean, in percent.
     double change = 0;
-    std::string signal;                     // "buy", "fair" or "sell"
+    std::string signal;  // "buy", "fair" or "sell"; empty if the price is that of its cheapest variant
     std::optional<std::uint32_t> quantity;  // the number of pieces for sale at the last scan
     PackedDays<DayPrice> days;
     PackedDays<DayRange> ranges;
@@ -86,7 +86,10 @@ DayRange newest_range(const CachedMarketItem& item);
 // Whether the price is older than three days, or may be. Then it is no reason to buy, sell or craft.
 bool is_old_price(const CachedMarketItem& item);
 
-// The signal; empty if the price is old.
+// Whether the price is that of the cheapest level or suffix, which changes with what is for sale.
+inline bool is_mixed(const CachedMarketItem& item) { return item.signal.empty(); }
+
+// The signal; empty if the price is old or mixed.
 std::string_view advice_of(const CachedMarketItem& item);
 
 // Makes the item from an observation. If that has no price, the price is 0.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <tuple>
 
 #include "app_config.h"
 #include "failure.h"
@@ -49,10 +50,12 @@ private:
 
 using Before = bool (*)(const CachedMarketItem&, const CachedMarketItem&);
 
+// Mixed prices have no dips and spikes, so these come last there.
 Before order_of(std::string_view sortBy) {
     if (sortBy == "spike") {
         return [](const CachedMarketItem& one, const CachedMarketItem& other) {
-            return one.change != other.change ? one.change > other.change : one.price > other.price;
+            return std::tuple(is_mixed(one), -one.change, ~one.price) <
+                   std::tuple(is_mixed(other), -other.change, ~other.price);
         };
     }
     if (sortBy == "price") return [](const auto& one, const auto& other) { return one.price > other.price; };
@@ -63,7 +66,8 @@ Before order_of(std::string_view sortBy) {
         };
     }
     return [](const CachedMarketItem& one, const CachedMarketItem& other) {
-        return one.change != other.change ? one.change < other.change : one.price > other.price;
+        return std::tuple(is_mixed(one), one.change, ~one.price) <
+               std::tuple(is_mixed(other), other.change, ~other.price);
     };
 }
 

@@ -186,7 +186,8 @@ MarketTrendItem make_market_trend_item(
         .signal = std::string(advice_of(item)),
         .availableQty = item.quantity,
         .seenAt = item.seen,
-        .isOld = is_old_price(item)};
+        .isOld = is_old_price(item),
+        .isMixed = is_mixed(item)};
     for (const auto& [day, copper] : item.days.list()) trend.history.push_back({day, copper});
     return trend;
 }

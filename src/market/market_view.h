@@ -74,11 +74,12 @@ struct MarketTrendItem {
     std::uint64_t min30dCopper = 0;
     std::uint64_t max30dCopper = 0;
     double pctVsAvg = 0;
-    std::string signal;  // empty if the market is not the player's own or the price is old
+    std::string signal;  // empty if the market is not the player's own, or the price is old or mixed
     std::optional<std::uint32_t> availableQty;
     std::vector<MarketPricePoint> history;
     std::optional<std::uint64_t> seenAt;  // the time of the present price, if it is known
     bool isOld = false;                   // the price is older than three days, or may be
+    bool isMixed = false;                 // the price is that of the cheapest level or suffix
 };
 
 constexpr auto describe(Type<MarketTrendItem>) {
@@ -95,7 +96,8 @@ constexpr auto describe(Type<MarketTrendItem>) {
         field<&MarketTrendItem::availableQty>,
         field<&MarketTrendItem::history>,
         field<&MarketTrendItem::seenAt>,
-        field<&MarketTrendItem::isOld>);
+        field<&MarketTrendItem::isOld>,
+        field<&MarketTrendItem::isMixed>);
 }
 
 MarketTrendItem make_market_trend_item(

@@ -22,6 +22,7 @@ std::string show(const RealmItems& items) {
     for (const auto& [id, item] : std::map<std::uint32_t, ItemObservation>(items.begin(), items.end())) {
         text << id << ": " << item.current;
         if (item.quantity) text << " x" << *item.quantity;
+        if (item.isMixed) text << " mixed";
         if (item.within) text << " from " << item.within->from;
         for (const auto& day : item.days)
             text << ' ' << day.day << '=' << day.price << '(' << day.low << '-' << day.high << ')';
@@ -64,11 +65,11 @@ TEST(Auctionator, KeepsWhatIsKnownOfAnItemApartFromItsVariants) {
     struct {
         std::string items, result;
     } cases[] = {
-        {R"(["12345"]={m=500,a={[9]=3}}, ["g:12345:450"]={m=400})", "12345: 500 x3\n"},
-        {R"(["g:12345:450"]={m=400}, ["12345"]={m=500,a={[9]=3}})", "12345: 500 x3\n"},
-        {R"(["g:1:450"]={m=700,a={[9]=2}}, ["g:1:460"]={m=650,a={[9]=5}})", "1: 650 x7\n"},
+        {R"(["12345"]={m=500,a={[9]=3}}, ["g:12345:450"]={m=400})", "12345: 500 x3 mixed\n"},
+        {R"(["g:12345:450"]={m=400}, ["12345"]={m=500,a={[9]=3}})", "12345: 500 x3 mixed\n"},
+        {R"(["g:1:450"]={m=700,a={[9]=2}}, ["g:1:460"]={m=650,a={[9]=5}})", "1: 650 x7 mixed\n"},
         {R"(["g:1:450"]={m=10,h={[9]=10},a={[9]=500}}, ["g:1:460"]={m=90,h={[11]=90}}, ["g:1:470"]={m=5,h={[8]=5}})",
-            "1: 90 from 1578787200 8=5(5-5) 9=10(10-10) 11=90(90-90)\n"},
+            "1: 90 mixed from 1578787200 8=5(5-5) 9=10(10-10) 11=90(90-90)\n"},
         {R"(["p:123"]={m=5}, ["0"]={m=5}, ["__v"]={m=5}, ["Black LOTUS"]={m=7})", "13468: 7\n"},
         {R"(["1"]={h={[10]=200}, l={[11]=170,[10]=150}, a={[9]=4,[12]=6,[11]=8}})",
             "1: 0 x6 from 1578787200 10=150(150-200) 11=170(170-170)\n"},

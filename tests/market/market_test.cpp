@@ -432,6 +432,29 @@ TEST(MarketSearch, FindsByNameAndNumberInTheChosenOrder) {
     EXPECT_EQ(find({"", "all", "dip", 0}), "12360 ");
 }
 
+// The add-on notes the cheapest copy of all levels as the item's price.
+TEST_F(MarketTest, ALowerLevelOfGearIsNoBargain) {
+    const auto today = market_day(unix_time_secs());
+    const auto prices = [&](int now, int before) {
+        return "{m=" + std::to_string(now) + ", h={[\"" + std::to_string(today - 1) +
+               "\"]=" + std::to_string(before) + ",[\"" + std::to_string(today) +
+               "\"]=" + std::to_string(now) + "}}";
+    };
+    write_file(scanned(),
+        "AUCTIONATOR_PRICE_DATABASE = {A = {[\"1\"] = " + prices(26, 1000) + ", [\"g:1:610\"] = " +
+            prices(990, 1000) + ", [\"2\"] = " + prices(70, 100) + ", [\"3\"] = " + prices(900, 10) +
+            ", [\"gr:3:5\"] = " + prices(900, 10) + ", [\"4\"] = " + prices(200, 100) + "}}");
+    const auto search = [&](const std::string& signal, const std::string& order) {
+        std::string found;
+        for (const auto& item : search_all_market_items(market, client, {}, false, {"", signal, order}).items)
+            found += std::to_string(item.itemId) + item.signal + " ";
+        return found;
+    };
+    EXPECT_EQ(search("buy", "dip"), "2buy ");
+    EXPECT_EQ(search("all", "dip"), "2buy 4sell 1 3 ");
+    EXPECT_EQ(search("all", "spike"), "4sell 2buy 3 1 ");
+}
+
 TEST_F(MarketTest, SendsEachRealmOnceForEveryChange) {
     answers = {{"POST /api/v1/upload", R"({"ok":true,"accepted":2,"day":"today"})"}};
     scan({{"A", {{1, 10}, {2, 20}}}, {"B", {{3, 30}}}});

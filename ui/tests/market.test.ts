@@ -29,6 +29,7 @@ const trend = (
   history: [],
   seenAt: null,
   isOld: false,
+  isMixed: false,
   ...changes,
 });
 

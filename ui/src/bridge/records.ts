@@ -947,6 +947,7 @@ export interface MarketTrendItem {
   history: MarketPricePoint[];
   seenAt: number | null;
   isOld: boolean;
+  isMixed: boolean;
 }
 
 export interface MechanicEvent {

@@ -261,6 +261,7 @@ function Item({ row: { itemId, name, category, trend } }: { row: MarketRow }) {
           {category}
           {!trend && " • Not in recent AH scan"}
           {trend?.isOld && ` • Seen ${ageOfPrice(trend)}`}
+          {trend?.isMixed && " • Cheapest level or suffix"}
           {typeof trend?.availableQty === "number" && ` • ${formatNumber(trend.availableQty)} posted`} •{" "}
           <CodexLink itemId={itemId} />
         </small>
@@ -290,7 +291,7 @@ const Averages = ({ trend }: { trend: MarketRow["trend"] }) =>
   );
 
 function Difference({ trend }: { trend: MarketRow["trend"] }) {
-  if (!trend) return <>—</>;
+  if (!trend || trend.isMixed) return <>—</>;
   const { pctVsAvg: percent, signal } = trend;
   const look = !signal ? "" : percent <= -10 ? "market-low" : percent >= 12 ? "market-high" : "";
   return (
