@@ -10,6 +10,7 @@
 #include "recordings.h"
 #include "service_answer.h"
 #include "services.h"
+#include "table_by_game.h"
 #include "text.h"
 
 namespace tallowick {
@@ -53,6 +54,23 @@ MarketListItem listed(Flavor flavor, std::uint32_t item, const ItemNames::Names&
     return {item,
         name != names.end() ? name->second : std::string(known ? known->name : ""),
         std::string(known ? known->category : "Custom")};
+}
+
+// The names in tables that the program has for other purposes. The catalogue has its own.
+void add_known_names(Flavor flavor, ItemNames::Table& names) {
+    struct Named {
+        std::string_view ids, name;  // an item of two qualities has two ids
+    };
+    constexpr auto read = [](const TableLine& line) { return Named{line["itemId"], line["item"]}; };
+    static const TableByGame<Named> tables[] = {{"raid-kit.tsv", read}, {"consumables.tsv", read}};
+    for (const auto& table : tables) {
+        for (const auto& [ids, name] : table.of(traits_of(flavor).game)) {
+            for (const auto text : split(ids, ',')) {
+                const auto id = parse_whole<std::uint32_t>(text);
+                if (id && !name.empty() && !find_catalogue_item(flavor, *id)) names.emplace(*id, name);
+            }
+        }
+    }
 }
 
 // Finds the item with this name, in English or in the player's language. If there is none, the catalogue's
@@ -105,6 +123,7 @@ std::shared_ptr<const ItemNames::Names> ItemNames::load_item_names_cache(Flavor 
     };
     load(shownNames, names);
     load(otherNames, names.others);
+    add_known_names(flavor, names);
     return kept = std::make_shared<const Names>(std::move(names));
 }
 

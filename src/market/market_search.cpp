@@ -105,6 +105,8 @@ MarketSearchResult search_market(
         const auto display = market_item_display(flavor, (*item)->id, names);
         result.items.push_back(make_market_trend_item(**item, display.name, *display.category));
     }
+    const auto isUnnamed = [&](const CachedMarketItem& item) { return !filter.matches_name(item.id); };
+    if (found.empty()) result.unnamed = std::ranges::count_if(items, isUnnamed);
     return result;
 }
 

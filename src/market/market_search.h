@@ -14,13 +14,15 @@ struct MarketSearchResult {
     std::uint64_t totalMatched = 0;
     std::string activeRealm;
     std::vector<MarketTrendItem> items;
+    std::uint64_t unnamed = 0;  // if nothing was found: how many items have no known name
 };
 
 constexpr auto describe(Type<MarketSearchResult>) {
     return record(field<&MarketSearchResult::totalScannedItems>,
         field<&MarketSearchResult::totalMatched>,
         field<&MarketSearchResult::activeRealm>,
-        field<&MarketSearchResult::items>);
+        field<&MarketSearchResult::items>,
+        field<&MarketSearchResult::unnamed>);
 }
 
 struct MarketSearch {

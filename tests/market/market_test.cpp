@@ -802,6 +802,20 @@ TEST_F(MarketTest, WhatIsForSaleIsFoundByItsNameThoughTheCatalogueLacksIt) {
     }
 }
 
+TEST_F(MarketTest, ASearchWithoutResultTellsHowManyNamesAreMissing) {
+    scan({{"Firemaw Horde", {{8412, 5}, {2447, 7}, {2449, 7}, {13468, 9}}}});
+    const auto find = [&](const std::string& query) {
+        const auto result = search_all_market_items(market, client, {}, false, {query});
+        return std::pair(result.totalMatched, result.unnamed);
+    };
+    EXPECT_EQ(
+        find("scorpok"), std::pair(1ul, 0ul));  // of a raider's things, which are not all in the catalogue
+    EXPECT_EQ(find("peacebloom"), std::pair(0ul, 2ul));
+    EXPECT_EQ(find("2447"), std::pair(1ul, 0ul));
+    market.names.learn_market_item_names(client, {{"2447", "Peacebloom"}});
+    EXPECT_EQ(find("peacebloom"), std::pair(1ul, 0ul));
+}
+
 TEST(MarketCatalogue, IsAnotherInEachGame) {
     const auto era = get_market_catalog({});
     ASSERT_THAT(era, SizeIs(120));

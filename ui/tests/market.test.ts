@@ -337,6 +337,37 @@ test("a search tells of what the list lacks and the auction house has", async ()
   expect(everything.foundElsewhere.value).toBe(0);
 });
 
+test("a search and the dialog for new items know the same names", async () => {
+  const core = new FakeCore();
+  core.answers.read_market_snapshot = () => snapshotOf("A", [trend(1, "Consumables")]);
+  core.answers.get_market_catalog = () => [{ itemId: 1, name: "Thing 1", category: "Consumables" }];
+  core.answers.search_all_market_items = ({ query }) => ({
+    totalScannedItems: 9,
+    totalMatched: query === "bloom" ? 1 : 0,
+    activeRealm: "A",
+    items: query === "bloom" ? [trend(2447, "AH", { name: "Peacebloom" })] : [],
+    unnamed: query === "bloom" ? 0 : 7,
+  });
+  const { clients, prices, lists, toast } = await marketStores(core);
+  clients.open(core.clients);
+  lists.openClient();
+  await prices.loadMarket();
+  const { MarketPage } = await import("../src/pages/market/page");
+  const { AddItemModal } = await import("../src/pages/market/dialogs");
+  const place = document.body.appendChild(document.createElement("div"));
+  lists.shownList.value = "all_ah";
+  lists.filter.value = "earthroot";
+  await act(() => render(h(MarketPage, {}), place));
+  await vi.waitFor(() => expect(place.textContent).toContain("7 items for sale have no known name yet"));
+  lists.itemInput.value = "bloom";
+  await act(() => render(h(AddItemModal, {}), place));
+  await vi.waitFor(() => expect(place.textContent).toContain("Peacebloom"));
+  lists.shownList.value = "staples";
+  await lists.addItem({ itemId: 1, name: "Thing 1", category: null });
+  expect(toast.text.value).toBe("Thing 1 is already in Staples");
+  render(null, place);
+});
+
 test("what could not be saved is not told as saved", async () => {
   const core = new FakeCore();
   core.answers.read_market_snapshot = () => snapshotOf("A");

@@ -908,6 +908,7 @@ export interface MarketSearchResult {
   totalMatched: number;
   activeRealm: string;
   items: MarketTrendItem[];
+  unnamed: number;
 }
 
 export interface MarketSnapshot {

@@ -1,13 +1,16 @@
+import type { MarketListItem } from "../../bridge/records";
 import { countLabel } from "../../format";
 import * as candles from "../../state/market/candles";
+import { readNamed } from "../../state/market/everything";
 import * as lists from "../../state/market/lists";
 import * as overlays from "../../state/overlays";
 import { Field, typedInto } from "../../widgets/field";
 import { CandleLegend, PriceCandles } from "../../widgets/game/price";
 import { Modal } from "../../widgets/modal";
 import { Segmented } from "../../widgets/segmented";
-import "./market.css";
+import { useAnswer } from "../../widgets/use-answer";
 import { finder } from "../../words";
+import "./market.css";
 
 const spans = [
   ["14", "14d"],
@@ -91,17 +94,24 @@ export function ListNameModal() {
 
 const mostSuggestions = 40;
 
-function suggestions() {
+/** The catalogue's items come first, then all others that are for sale under such a name. */
+function suggestions(named: readonly MarketListItem[]) {
   const finds = finder(lists.itemInput.value);
-  return lists.catalogue.value
+  const known = lists.catalogue.value;
+  const others = named.filter(({ itemId }) => !known.some((item) => item.itemId === itemId));
+  return known
     .filter(({ itemId, name, category }) => finds(name, category, `${itemId}`))
+    .concat(others)
     .slice(0, mostSuggestions);
 }
 
 export function AddItemModal() {
   const title = `Add Item to ${lists.listName.value}`;
   const busy = lists.lookingUp.value;
-  const known = suggestions();
+  const named = useAnswer<MarketListItem[]>([], () => readNamed(lists.itemInput.value), [
+    lists.itemInput.value,
+  ]);
+  const known = suggestions(named.value);
   return (
     <Modal overlay="marketAddItem" class="share-modal market-add" title={title}>
       <h2>{title}</h2>

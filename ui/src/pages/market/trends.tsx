@@ -197,7 +197,7 @@ function NothingListed() {
       ? [`"${list.name}" is empty`, "Add any item by name, Item ID, or Wowhead link."]
       : lists.shownList.value === "watchlist" && watched.value.length === 0
         ? ["Your Watchlist is empty", "Click the star icon next to any item or use + Add Item."]
-        : ["No items match your filter", "Try clearing your search or switching categories."];
+        : ["No items match your filter", whyNothing()];
   return (
     <EmptyCard title={title} text={text}>
       <button class="primary" onClick={lists.openAddDialog}>
@@ -205,6 +205,12 @@ function NothingListed() {
       </button>
     </EmptyCard>
   );
+}
+
+function whyNothing(): string {
+  const count = everything.unnamed.value;
+  if (count === 0) return "Try clearing your search or switching categories.";
+  return `${countLabel(count, "item")} for sale have no known name yet. Search for the Item ID to find one of them.`;
 }
 
 const TrendTable = ({ rows }: { rows: readonly MarketRow[] }) => (

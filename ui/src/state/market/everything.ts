@@ -1,11 +1,11 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { MarketSearchResult } from "../../bridge/records";
+import type { MarketListItem, MarketSearchResult } from "../../bridge/records";
 import { ownFirst } from "../answer";
 import { perClient, selected, selectedId } from "../clients";
 import { marketItem } from "../page";
 import { filter, rows, shownList, tab } from "./lists";
-import { askCodex, learned, learnNames, withName } from "./names";
+import { askCodex, isUnnamed, learned, learnNames, withName } from "./names";
 import { isForeign, realm, snapshot } from "./prices";
 import { rowOfTrend, type MarketRow } from "./rows";
 
@@ -37,6 +37,26 @@ export const foundElsewhere = computed(() =>
 export function showEverywhere(): void {
   signalFilter.value = "all";
   shownList.value = "all_ah";
+}
+
+/** If a search finds nothing, the items whose name nobody knows yet. Only their numbers find them. */
+export const unnamed = computed(() =>
+  found.value?.words === filter.value && !/^\s*\d+\s*$/.test(filter.value) ? (found.value.unnamed ?? 0) : 0,
+);
+
+/** What is for sale under such a name, the most traded first. */
+export async function readNamed(words: string): Promise<MarketListItem[]> {
+  const client = selected.value;
+  if (!client || !words.trim()) return [];
+  const atOnce = true;
+  const { items } = await desktopApi.searchAllMarketItems(client, realm.value, atOnce, {
+    query: words,
+    signalFilter: "all",
+    sortBy: "qty",
+    limit: mostResults,
+    itemId: null,
+  });
+  return items.map(withName).filter(({ name }) => !isUnnamed(name));
 }
 
 /** The item that another page named. Its name there may be in another language than here, so its number is searched. */

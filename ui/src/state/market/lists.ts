@@ -98,7 +98,12 @@ export function addItem({ itemId, name, category }: MarketListItem | MarketTrend
   const item: MarketListItem = { itemId, name, category };
   const add = (items: MarketListItem[]) =>
     items.some((other) => other.itemId === itemId) ? items : [...items, item];
-  const told = `Added ${name || `Item #${itemId}`}`;
+  const shownName = name || `Item #${itemId}`;
+  if (listed.value.some((row) => row.itemId === itemId)) {
+    showInfo(`${shownName} is already in ${listName.value}`);
+    return Promise.resolve(true);
+  }
+  const told = `Added ${shownName}`;
   if (customList.value) return changeItems(customList.value.id, add, told);
   if (shownList.value === "watchlist" && !watched.value.includes(itemId)) watch(itemId, true);
   return save(
