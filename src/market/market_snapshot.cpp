@@ -83,14 +83,14 @@ MarketSnapshot read_market_snapshot(Market& market, const WowClient& client,
     return snapshot;
 }
 
-std::map<std::string, std::uint64_t> read_market_prices(Market& market, const WowClient& client,
+std::map<std::string, MarketPrice> read_market_prices(Market& market, const WowClient& client,
     const std::optional<std::string>& realm, const std::vector<std::uint32_t>& itemIds) {
     const bool atOnce = true;
     const auto view = build_market_view(market, client, realm, {}, atOnce);
-    std::map<std::string, std::uint64_t> prices;
+    std::map<std::string, MarketPrice> prices;
     for (const auto id : itemIds) {
         if (const auto* item = find_market_item(*view.items, id))
-            prices.emplace(std::to_string(id), item->price);
+            prices[std::to_string(id)] = {item->price, item->seen, is_old_price(*item)};
     }
     return prices;
 }

@@ -43,8 +43,18 @@ MarketSnapshot read_market_snapshot(Market& market, const WowClient& client,
     const std::optional<std::string>& realm, const std::optional<std::vector<MarketListItem>>& extraItems,
     std::optional<bool> atOnce = {});
 
-// The prices of items in copper, by id. Only prices that are already known; nothing is downloaded.
-std::map<std::string, std::uint64_t> read_market_prices(Market& market, const WowClient& client,
+struct MarketPrice {
+    std::uint64_t copper = 0;
+    std::optional<std::uint64_t> seenAt;  // if it is known
+    bool isOld = false;                   // it is older than three days, or may be
+};
+
+constexpr auto describe(Type<MarketPrice>) {
+    return record(field<&MarketPrice::copper>, field<&MarketPrice::seenAt>, field<&MarketPrice::isOld>);
+}
+
+// The prices of items, by id. Only prices that are already known; nothing is downloaded.
+std::map<std::string, MarketPrice> read_market_prices(Market& market, const WowClient& client,
     const std::optional<std::string>& realm, const std::vector<std::uint32_t>& itemIds);
 
 }  // namespace tallowick

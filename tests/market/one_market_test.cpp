@@ -93,7 +93,7 @@ TEST_P(SavedAuctionFiles, ShowTheNewestPriceOfEachMarket) {
     const auto price_on = [&](const std::optional<std::string>& realm) {
         const auto prices = read_market_prices(market, client, realm, {ore});
         const auto active = build_market_view(market, client, realm, {}).activeRealm;
-        return active + " " + (prices.empty() ? "-" : std::to_string(prices.begin()->second));
+        return active + " " + (prices.empty() ? "-" : std::to_string(prices.begin()->second.copper));
     };
     EXPECT_EQ(price_on({}), GetParam().shown);
     record_character();

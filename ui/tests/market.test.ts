@@ -411,15 +411,19 @@ test("the codex prices what it shows on the market that is played, all of it at 
   const core = new FakeCore();
   core.answers.read_market_snapshot = ({ realm }) => snapshotOf(realm ?? "A");
   core.answers.check_market_auto_sync = () => null;
-  core.answers.read_market_prices = ({ realm }) => (realm === "B" ? { 1: 900 } : { 1: 500 });
+  const seenAt = Date.now() / 1000 - 5 * 86_400;
+  core.answers.read_market_prices = ({ realm }) =>
+    realm === "B"
+      ? { 1: { copper: 900, seenAt, isOld: true } }
+      : { 1: { copper: 500, seenAt, isOld: false } };
   const { prices } = await marketStores(core);
-  const { priceOf } = await import("../src/state/market/price-of");
+  const { oldPriceOf, priceOf } = await import("../src/state/market/price-of");
   const look = () => [priceOf(1, 77), priceOf(2, 88)];
   expect(look(), "without a market, what the codex says").toEqual([77, 88]);
   await prices.loadMarket();
   look();
   await settled();
-  expect(look()).toEqual([500, 0]);
+  expect([...look(), oldPriceOf(1)]).toEqual([500, 0, null]);
   expect(core.called("read_market_prices").map(({ itemIds }) => itemIds)).toEqual([[1, 2]]);
   const slow = later<MarketSnapshot>();
   core.answers.read_market_snapshot = () => slow.promise;
@@ -429,7 +433,7 @@ test("the codex prices what it shows on the market that is played, all of it at 
   await choosing;
   expect(look()).toEqual([0, 0]);
   await settled();
-  expect(look()).toEqual([900, 0]);
+  expect([...look(), oldPriceOf(1)?.seenAt]).toEqual([900, 0, seenAt]);
 
   const { sortLoot } = await import("../src/pages/codex/loot");
   const loot = [{ itemId: 2, marketCopper: 5000 }, { itemId: 1, marketCopper: 10 }] as LootEntry[]; // prettier-ignore

@@ -890,6 +890,12 @@ export interface MarketListItem {
   category: string | null;
 }
 
+export interface MarketPrice {
+  copper: number;
+  seenAt: number | null;
+  isOld: boolean;
+}
+
 export interface MarketPricePoint {
   day: number;
   copper: number;
@@ -1608,7 +1614,7 @@ export const commands = {
   readLocalFight: (logPath: string, fightId: number) =>
     invoke<FightDetail>("read_local_fight", { logPath, fightId }),
   readMarketPrices: (client: WowClient, realm: string | null, itemIds: number[]) =>
-    invoke<Record<string, number>>("read_market_prices", { client, realm, itemIds }),
+    invoke<Record<string, MarketPrice>>("read_market_prices", { client, realm, itemIds }),
   readMarketRegion: (client: WowClient) =>
     invoke<string>("read_market_region", { client }),
   readMarketSnapshot: (client: WowClient, realm: string | null = null, extraItems: MarketListItem[] | null = null, atOnce: boolean | null = null) =>

@@ -1,7 +1,7 @@
 import type { CodexItemDetail } from "../../bridge/codex";
 import { clearCompared, compared, isOpen, tellingLines, toggleCompared } from "../../state/codex/compare";
-import { priceOf } from "../../state/market/price-of";
-import { CopperPrice } from "../../widgets/game/price";
+import { oldPriceOf, priceOf } from "../../state/market/price-of";
+import { CopperPrice, SeenPrice } from "../../widgets/game/price";
 import { ThingLink } from "./links";
 import { Facts } from "./parts";
 
@@ -43,7 +43,7 @@ function ComparedItem({ item }: { item: CodexItemDetail }) {
         rows={{
           "Slot / Type": subtypeLabel || typeLabel || "—",
           "iLvl / Req": `${itemLevel || "—"} / ${reqLevel || "—"}`,
-          "AH Min": copper > 0 ? <CopperPrice copper={copper} /> : "—",
+          "AH Min": copper > 0 ? <SeenPrice copper={copper} old={oldPriceOf(id)} /> : "—",
           Vendor: sellCopper > 0 ? <CopperPrice copper={sellCopper} /> : "—",
           "Top Drop": drop
             ? drop.npcName + (typeof drop.dropPct === "number" ? ` (${drop.dropPct.toFixed(1)}%)` : "")

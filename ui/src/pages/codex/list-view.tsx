@@ -17,7 +17,7 @@ import { marketDays } from "../../state/codex/market-days";
 import { select } from "../../state/codex/route";
 import { viewMode } from "../../state/codex/search";
 import { chooseRealm, realm } from "../../state/market/prices";
-import { CopperPrice, Sparkline } from "../../widgets/game/price";
+import { SeenPrice, Sparkline } from "../../widgets/game/price";
 import { TrashIcon } from "../../widgets/icons";
 import { ViewToggle } from "../../widgets/view-toggle";
 import { DataTable, type Column } from "../../widgets/views";
@@ -37,6 +37,7 @@ interface Row {
   itemLevel: number;
   typeLabel: string;
   copper: number;
+  old: MarketTrendItem | null;
   posted: number | null | undefined;
   trend: MarketTrendItem["history"];
 }
@@ -58,6 +59,7 @@ function rowOf(id: number, price: MarketTrendItem | undefined, picked: Picked | 
     itemLevel,
     typeLabel: known?.subtypeLabel || known?.typeLabel || "",
     copper: price?.currentCopper ?? 0,
+    old: price?.isOld ? price : null,
     posted: price?.availableQty,
     trend: history.filter(({ day }) => day > newest - marketDays.value),
   };
@@ -179,7 +181,7 @@ const Remove = ({ row: { id, name }, list }: { row: Row; list: CodexList }) => (
 const Trend = ({ trend }: Row) => <Sparkline points={trend} signal="hold" />;
 
 function ItemCard({ row, list, isLoading }: { row: Row; list: CodexList; isLoading: boolean }) {
-  const { id, typeLabel, itemLevel, copper, posted, trend } = row;
+  const { id, typeLabel, itemLevel, copper, old, posted, trend } = row;
   return (
     <article class="codex-card quiet">
       <header>
@@ -193,7 +195,7 @@ function ItemCard({ row, list, isLoading }: { row: Row; list: CodexList; isLoadi
       </header>
       <footer>
         {copper > 0 ? (
-          <CopperPrice copper={copper} />
+          <SeenPrice copper={copper} old={old} />
         ) : isLoading ? (
           "Loading..."
         ) : (
@@ -212,7 +214,7 @@ const columnsFor = (list: CodexList): Column<Row>[] => [
   {
     label: "Buyout",
     right: true,
-    cell: ({ copper }) => (copper > 0 ? <CopperPrice copper={copper} /> : "—"),
+    cell: ({ copper, old }) => (copper > 0 ? <SeenPrice copper={copper} old={old} /> : "—"),
   },
   { label: `${marketDays.value}d Trend`, right: true, cell: (row) => <Trend {...row} /> },
   {

@@ -12,12 +12,12 @@ import { zoneEntityId } from "../../state/codex/comments";
 import { openList } from "../../state/codex/lists";
 import { select } from "../../state/codex/route";
 import * as search from "../../state/codex/search";
-import { pricedRealm, priceOf } from "../../state/market/price-of";
+import { oldPriceOf, pricedRealm, priceOf } from "../../state/market/price-of";
 import { jumpToMarket } from "../../state/page";
 import { Boundary } from "../../widgets/boundary";
 import { CheckRow } from "../../widgets/field";
 import { FactionChip } from "../../widgets/game/badges";
-import { CopperPrice } from "../../widgets/game/price";
+import { SeenPrice } from "../../widgets/game/price";
 import { ZoneMinimap } from "../../widgets/game/zone-map";
 import { GlobeIcon } from "../../widgets/icons";
 import { NoCloud, Unanswered } from "../../widgets/stage";
@@ -216,7 +216,7 @@ function Price({ result }: { result: CodexSearchResult }) {
       title="Latest Auction House Buyout — click to open in Market"
       onClick={() => jumpToMarket(name, id)}
     >
-      <CopperPrice copper={copper} />
+      <SeenPrice copper={copper} old={oldPriceOf(id)} />
     </button>
   );
 }
@@ -305,7 +305,7 @@ function ResultCard({ result }: { result: CodexSearchResult }) {
       <footer>
         <small>{levelText(result)}</small>
         <FactionChip faction={faction} />
-        {copper > 0 && <CopperPrice copper={copper} />}
+        {copper > 0 && <SeenPrice copper={copper} old={oldPriceOf(id)} />}
       </footer>
     </article>
   );

@@ -1,13 +1,16 @@
 import type { VendorItem } from "../../bridge/codex";
 import { select } from "../../state/codex/route";
-import { priceOf } from "../../state/market/price-of";
-import { CopperPrice } from "../../widgets/game/price";
+import { oldPriceOf, priceOf } from "../../state/market/price-of";
+import { SeenPrice } from "../../widgets/game/price";
 import type { Column } from "../../widgets/views";
 import { ThingLink } from "./links";
 
 type Ware = Omit<VendorItem, "priceCopper"> & { subtypeLabel?: string };
 
-const Worth = ({ copper }: { copper: number }) => (copper ? <CopperPrice copper={copper} /> : <>—</>);
+function Worth({ itemId, marketCopper }: Ware) {
+  const copper = priceOf(itemId, marketCopper);
+  return copper > 0 ? <SeenPrice copper={copper} old={oldPriceOf(itemId)} /> : <>—</>;
+}
 
 /** The first columns of all tables with items. */
 export const itemColumn: Column<Ware> = {
@@ -23,7 +26,7 @@ export const typeColumn: Column<Ware> = {
 export const marketColumn: Column<Ware> = {
   label: "AH Value",
   right: true,
-  cell: ({ itemId, marketCopper }) => <Worth copper={priceOf(itemId, marketCopper)} />,
+  cell: (ware) => <Worth {...ware} />,
 };
 export const openItem = ({ itemId }: { itemId: number }) => select({ kind: "item", id: itemId });
 

@@ -1,9 +1,10 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
+import type { MarketPrice } from "../../bridge/records";
 import { selected } from "../clients";
 import { realm, snapshot } from "./prices";
 
-const prices = signal<ReadonlyMap<number, number>>(new Map());
+const prices = signal<ReadonlyMap<number, MarketPrice | undefined>>(new Map());
 let asked = new Set<number>();
 let waiting: number[] = [];
 
@@ -29,7 +30,13 @@ export function priceOf(itemId: number, inCodex: number | null | undefined): num
     asked.add(itemId);
     if (waiting.push(itemId) === 1) queueMicrotask(askForAll);
   }
-  return prices.value.get(itemId) ?? 0;
+  return prices.value.get(itemId)?.copper ?? 0;
+}
+
+/** When an old price was seen. Nothing for today's prices, and for those from the codex. */
+export function oldPriceOf(itemId: number): MarketPrice | null {
+  const price = scan.value ? prices.value.get(itemId) : undefined;
+  return price?.isOld ? price : null;
 }
 
 async function askForAll(): Promise<void> {
@@ -38,5 +45,5 @@ async function askForAll(): Promise<void> {
   if (!client) return;
   const found = await desktopApi.readMarketPrices(client, realm.value, itemIds).catch(() => null);
   if (!found || wanted !== market.value) return;
-  prices.value = new Map([...prices.value, ...itemIds.map((id) => [id, found[id] ?? 0] as const)]);
+  prices.value = new Map([...prices.value, ...itemIds.map((id) => [id, found[id]] as const)]);
 }

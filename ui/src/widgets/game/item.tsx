@@ -1,13 +1,14 @@
 import type { ComponentChildren } from "preact";
 import { useEffect } from "preact/hooks";
 import { normalizeFlavor } from "../../bridge/flavors";
+import type { MarketPrice } from "../../bridge/records";
 import { serviceFlavor } from "../../state/clients";
 import { cachedCodexItem, loadCodexItem } from "../../state/codex/entries";
-import { priceOf } from "../../state/market/price-of";
+import { oldPriceOf, priceOf } from "../../state/market/price-of";
 import { equipSlotLabel, qualityColor } from "./colors";
 import { Hoverable } from "./hover";
 import { GameIcon } from "./icon";
-import { CopperPrice } from "./price";
+import { SeenPrice } from "./price";
 import { Line, RequiredLevel, Tooltip, TooltipHead, TooltipLines } from "./tooltip";
 
 /** What the game's tooltip shows of an item. */
@@ -59,16 +60,18 @@ function Facts({ item, children }: { item: ItemFacts; children?: ComponentChildr
 function Price({
   label,
   copper,
+  old = null,
   look = "",
 }: {
   label: string;
   copper: number | null | undefined;
+  old?: MarketPrice | null;
   look?: string;
 }) {
   if (!copper || copper <= 0) return null;
   return (
     <div class={`tw-wow-sell-row ${look}`}>
-      {label} <CopperPrice copper={copper} />
+      {label} <SeenPrice copper={copper} old={old} />
     </div>
   );
 }
@@ -114,7 +117,12 @@ function ItemTooltip({ itemId, flavor, seed = {} }: ItemProps) {
       </TooltipLines>
       <div class="tw-wow-price-footer">
         <Price label="Sell Price:" copper={item.sellCopper} />
-        <Price label="AH Buyout:" copper={isOwnGame ? priceOf(itemId, inCodex) : inCodex} look="ah-row" />
+        <Price
+          label="AH Buyout:"
+          copper={isOwnGame ? priceOf(itemId, inCodex) : inCodex}
+          old={isOwnGame ? oldPriceOf(itemId) : null}
+          look="ah-row"
+        />
       </div>
     </Tooltip>
   );

@@ -1,6 +1,6 @@
 import { useSignal } from "@preact/signals";
 import type { CooldownProfit } from "../../bridge/records";
-import { coinsOf, countLabel, formatDay, formatNumber, signOf } from "../../format";
+import { ageOfPrice, coinsOf, countLabel, formatDay, formatNumber, signOf } from "../../format";
 import { candleChart, narrowChart, trendLine, wideChart, type CandleBar, type PricePoint } from "./chart";
 import "./price.css";
 
@@ -18,6 +18,14 @@ export function CopperPrice({ copper, showSign }: { copper: number; showSign?: b
     </span>
   );
 }
+
+/** A price from the auction house. If it is old, its age stands beside it. */
+export const SeenPrice = ({ copper, old }: { copper: number; old: { seenAt: number | null } | null }) => (
+  <span>
+    <CopperPrice copper={copper} />
+    {old && <small class="price-age"> {ageOfPrice(old)}</small>}
+  </span>
+);
 
 /** Green is cheap and red is dear. All other prices have one colour. */
 const signalColors: Record<string, string> = { buy: "#34d399", sell: "#fb7185" };
