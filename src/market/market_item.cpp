@@ -35,9 +35,12 @@ std::uint64_t usual_price(std::span<const DayPrice> days) {
     return sum / count;
 }
 
+// The last days, counted from the newest one. Other accounts and former names of the market can have much
+// older days.
 template <class Day>
 std::span<const Day> newest(const std::vector<Day>& days, std::size_t count) {
-    return std::span(days).last(std::min(count, days.size()));
+    const auto isLater = [&](const Day& day) { return day.day + count > days.back().day; };
+    return {std::ranges::find_if(days, isLater), days.end()};
 }
 
 ItemObservation observation_of(const CachedMarketItem& item) {

@@ -59,6 +59,10 @@ TEST(MarketItem, LooksAtTheNewestDaysOnly) {
     EXPECT_EQ(item.ranges.size(), 90u);
     EXPECT_EQ(item.monthMean, 100u);
     EXPECT_EQ(item.ranges.list().front().day, 31u);
+
+    auto afterPause = observed(0, {100'000});
+    afterPause.add_day({700, 30'000, 30'000, 30'000});
+    EXPECT_EQ(compute_market_item(1, afterPause).signal, "fair");
 }
 
 TEST(MarketItem, ANewerSourceHoldsWhileLowsAndHighsWiden) {
