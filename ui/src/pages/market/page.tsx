@@ -153,7 +153,7 @@ function NoPrices() {
       text={
         !hasCloud.value ? (
           <>
-            Tallowick reads them from your own scans of {selected.value?.name}. <HowToScan />
+            Tallowick reads them from your own scans in {selected.value?.name}. <HowToScan />
           </>
         ) : (
           <>

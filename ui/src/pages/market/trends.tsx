@@ -210,7 +210,7 @@ function NothingListed() {
 function whyNothing(): string {
   const count = everything.unnamed.value;
   if (count === 0) return "Try clearing your search or switching categories.";
-  return `${countLabel(count, "item")} for sale have no known name yet. Search for the Item ID to find one of them.`;
+  return `Tallowick does not know the names of ${countLabel(count, "item")} for sale yet. Search for the Item ID instead.`;
 }
 
 const TrendTable = ({ rows }: { rows: readonly MarketRow[] }) => (
