@@ -388,6 +388,11 @@ std::optional<std::string> HttpResponse::header(std::string_view name) const {
     return std::nullopt;
 }
 
+std::optional<std::uint64_t> HttpResponse::date() const {
+    const auto time = curl_getdate(header("Date").value_or("").c_str(), nullptr);
+    return time < 0 ? std::nullopt : std::optional(static_cast<std::uint64_t>(time));
+}
+
 // The one thread that talks to libcurl; everyone else hands it transfers and waits.
 class HttpClient::Loop {
 public:

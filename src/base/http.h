@@ -58,6 +58,8 @@ struct HttpResponse {
     bool ok() const { return status >= 200 && status <= 299; }
     // The first header of that name, without regard to letter case.
     std::optional<std::string> header(std::string_view name) const;
+    // What the server's clock said, in seconds since 1970.
+    std::optional<std::uint64_t> date() const;
 };
 
 // Thrown if no usable answer arrived. The text is the cause, to be put behind a sentence. It never contains

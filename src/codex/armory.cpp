@@ -160,16 +160,17 @@ void take_snapshot(const LuaTable& armory, OutgoingArmoryCharacter& character) {
     }
 }
 
-// Copied settings and restored backups contain old states of characters. A time in the future comes from a
-// wrong clock.
-bool is_outdated(const LuaValue& character, KnownTimes& newest) {
+// When the snapshot was taken. A time in the future comes from a wrong clock.
+std::uint64_t snapshot_time(const LuaValue& character, std::uint64_t now) {
     const auto recorded = character.table().table("armory").number("updatedAt");
-    const auto now = unix_time_secs();
-    const auto time = std::min(static_cast<std::uint64_t>(lua_count(recorded)), now);
-    auto& known = newest[std::string(character.key())];
-    if (time < known && known <= now) return true;
-    known = time;
-    return false;
+    return std::min(static_cast<std::uint64_t>(lua_count(recorded)), now);
+}
+
+bool has_another_account(const FileSyncCursor& cursor, const std::string& key, const std::string& hash) {
+    return std::ranges::any_of(cursor.armoryHashesOfOthers, [&](const auto& account) {
+        const auto known = account.second.find(key);
+        return known != account.second.end() && known->second == hash;
+    });
 }
 
 }  // namespace
@@ -196,13 +197,22 @@ std::optional<OutgoingArmoryCharacter> build_armory_character(
 void collect_armory_characters(const LuaTable& characters, const std::optional<std::string>& syncRealm,
     const std::function<bool(const LuaTable& character)>& are_ours, FileSyncCursor& cursor,
     KnownTimes& newest, std::vector<OutgoingArmoryCharacter>& found) {
+    const auto now = unix_time_secs();
     for (const auto& entry : characters) {
         if (!are_ours(entry.table())) continue;
         auto character = build_armory_character(entry, syncRealm);
-        if (!character || is_outdated(entry, newest)) continue;
+        if (!character) continue;
+        const std::string key(entry.key());
+        const auto time = snapshot_time(entry, now);
+        auto& newestTime = newest[key];
+        // Copied settings and restored backups contain old states of characters.
+        if (time < newestTime && newestTime <= now) continue;
+        newestTime = time;
         auto hash = content_hash(*character);
-        auto& known = cursor.armoryCharHashes[std::string(entry.key())];
+        auto& known = cursor.armoryCharHashes[key];
         if (known == hash) continue;
+        // The server has this state already, but from another account.
+        if (!has_another_account(cursor, key, hash)) character->recordedAt = known_time(time);
         known = std::move(hash);
         found.push_back(std::move(*character));
     }

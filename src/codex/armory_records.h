@@ -191,6 +191,8 @@ struct OutgoingArmoryCharacter {
     std::vector<OutgoingArmoryReputation> reputations;
     OutgoingArmoryPvpSummary pvp;
     std::map<std::string, OutgoingArmoryRecipeBook, std::less<>> recipes;  // the keys are professions
+    // When the snapshot was taken, for as long as it waits. Nothing if it must be sent in any case.
+    std::optional<std::uint64_t> recordedAt;
 };
 
 constexpr auto describe(Type<OutgoingArmoryCharacter>) {
@@ -208,7 +210,8 @@ constexpr auto describe(Type<OutgoingArmoryCharacter>) {
         field<&OutgoingArmoryCharacter::professions>(whenFilled),
         field<&OutgoingArmoryCharacter::reputations>(whenFilled),
         field<&OutgoingArmoryCharacter::pvp>(or_default),
-        field<&OutgoingArmoryCharacter::recipes>(whenFilled));
+        field<&OutgoingArmoryCharacter::recipes>(whenFilled),
+        field<&OutgoingArmoryCharacter::recordedAt>(whenKnown));
 }
 
 }  // namespace tallowick

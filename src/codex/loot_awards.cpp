@@ -57,12 +57,12 @@ constexpr auto describe(Type<LootAwardUpload>) {
 
 // The loot awards in one of the companion's files, the oldest first. Older awards do not name their machine,
 // so that comes from the codex data in the same file.
-std::vector<LootAward> read_loot_awards(std::string savedVariables) {
+std::vector<LootAward> read_loot_awards(std::string savedVariables, Flavor flavor) {
     const auto codexLedger = recorded_ledger(savedVariables);
-    const auto database = parse_recordings(std::move(savedVariables), {"lootCouncil"});
+    const auto database = parse_recordings(std::move(savedVariables), {"lootCouncil", "game", "elsewhere"});
     std::vector<LootAward> awards;
     if (!database) return awards;
-    for (const auto& entry : (*database)->table("lootCouncil").table("awards")) {
+    for (const auto& entry : recordings_of(**database, flavor).table("lootCouncil").table("awards")) {
         const auto& table = entry.table();
         const auto* ledger = table.find("ledger");
         LootAward award{.ledger = ledger ? std::string(ledger->text()) : codexLedger};
@@ -93,7 +93,7 @@ std::vector<LootAward> collect_loot_awards(const WowClient& client) {
     std::vector<LootAward> awards;
     AwardKeys known;
     for (const auto& [file, account] : find_companion_saved_variables(client)) {
-        const auto read = [&] { return read_loot_awards(read_file(file).value_or("")); };
+        const auto read = [&] { return read_loot_awards(read_file(file).value_or(""), client.flavor); };
         for (auto& award : awardsIn.get(file, read)) {
             if (known.insert(loot_award_key(award)).second) awards.push_back(std::move(award));
         }

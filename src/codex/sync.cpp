@@ -2,12 +2,15 @@
 
 #include <algorithm>
 #include <limits>
+#include <map>
 #include <mutex>
+#include <utility>
 
 #include "app_config.h"
 #include "armory.h"
 #include "digest.h"
 #include "files.h"
+#include "flavors.h"
 #include "large_pages.h"
 #include "logout_files.h"
 #include "lua_fields.h"
@@ -38,15 +41,18 @@ public:
     }
 
     // Returns whether a file has changed or moved since the last run.
-    bool has_changes() const { return !digests_.empty() || hasMoved_; }
+    bool has_changes() const { return !found_.empty() || hasMoved_; }
 
     void spool_into(CodexLocalSpool& spool) {
-        if (!records_.empty()) {
-            auto& batch = spool.flavors[flavor_];
-            for (const auto& digest : digests_) add_watermark(batch, digest);
-            merge_into_spool(batch, realm_, std::move(records_));
+        for (auto& [flavor, found] : found_) {
+            if (!found.records.empty()) {
+                auto& batch = spool.flavors[flavor];
+                for (const auto& digest : found.digests) add_watermark(batch, digest);
+                merge_into_spool(batch, found.realm, std::move(found.records));
+            }
+            if (!found.characters.empty())
+                merge_into_spool(spool.armoryByFlavor[flavor], std::move(found.characters));
         }
-        if (!characters_.empty()) merge_into_spool(spool.armoryByFlavor[flavor_], std::move(characters_));
     }
 
     CodexSyncStatus status;
@@ -101,12 +107,12 @@ private:
 
     // Returns false if the file has no data of the companion.
     bool collect(std::string bytes, const std::string& name, const std::string& fileDigest) {
-        const auto database = parse_recordings(std::move(bytes), {"codex", "characters"});
-        if (!database || (*database)->empty()) return false;
+        const auto database = parse_recordings(std::move(bytes), {"codex", "characters", "game"});
+        if (!database || !((*database)->find("codex") || (*database)->find("characters"))) return false;
         const auto& codex = (*database)->table("codex");
         const auto flavor = trim(codex.text("flavor"));
         if (!flavor.empty()) flavor_ = normalize_codex_flavor(client_.flavor, flavor);
-        if (!realm_) realm_ = lua_trimmed_string(codex.text("realm"));
+        const auto game = flavor_of(**database);
 
         // If the player went on playing with copies of a file, several cursors may know its beginning. The
         // one that has read the least after that fits best.
@@ -117,7 +123,9 @@ private:
         auto& cursor = ledger_.files[name];
         cursor.lastFileSha256 = fileDigest;
         cursor.cachedFlavor = flavor_;
-        digests_.push_back(fileDigest);
+        auto& found = found_[game];
+        found.digests.push_back(fileDigest);
+        if (!found.realm) found.realm = lua_trimmed_string(codex.text("realm"));
         // The data were recorded for another ledger, which counts them: the one of another machine, or one
         // that was lost. The characters in it may belong to somebody else whose settings the player has
         // downloaded.
@@ -127,15 +135,22 @@ private:
             const auto* own = character.find("ledger");  // older companions do not store this
             return is_ours(own ? own->text() : ledger);
         };
-        auto& newest = ledger_.characterTimes[flavor_];
+        auto& newest = ledger_.characterTimes[game];
         collect_armory_characters(
-            (*database)->table("characters"), realm_, are_ours, cursor, newest, characters_);
-        CodexRecords found;
-        collect_codex_records(codex, cursor, found, !is_ours(ledger));
-        leave_out_readers(**database, found.quests);
-        translate_zones(codex.table("zoneMaps"), found);
-        records_.add(std::move(found));
+            (*database)->table("characters"), found.realm, are_ours, cursor, newest, found.characters);
+        CodexRecords records;
+        collect_codex_records(codex, cursor, records, !is_ours(ledger));
+        leave_out_readers(**database, records.quests);
+        translate_zones(codex.table("zoneMaps"), records);
+        found.records.add(std::move(records));
         return true;
+    }
+
+    // The server's name for the game that a file's recordings are of. Test realms have names of their own.
+    std::string flavor_of(const LuaTable& database) const {
+        const auto game = recorded_game(database);
+        const bool isOwn = game.empty() || game == traits_of(client_.flavor).scope;
+        return isOwn ? flavor_ : std::string(game);
     }
 
     void count(const FileSyncCursor& cursor) {
@@ -152,11 +167,34 @@ private:
     bool isEmpty_ = true;
     bool hasMoved_ = false;
     std::string flavor_ = normalize_codex_flavor(client_.flavor, "");
-    std::optional<std::string> realm_;
-    CodexRecords records_;
-    std::vector<OutgoingArmoryCharacter> characters_;
-    std::vector<std::string> digests_;  // the digests of the files that were read again
+
+    // What is new in the files of one game.
+    struct Found {
+        std::optional<std::string> realm;
+        CodexRecords records;
+        std::vector<OutgoingArmoryCharacter> characters;
+        std::vector<std::string> digests;  // the digests of the files that were read again
+    };
+    std::map<std::string, Found> found_;  // by the server's name for the game
 };
+
+// Each account at the server has characters of its own. After the player has signed in with another one, all
+// files are read again, and what this account does not have yet is sent to it.
+void change_account(SyncStore& files, const std::string& account) {
+    auto& ledger = files.ledger();
+    if (ledger.armoryAccount == account) return;
+    const auto former = std::exchange(ledger.armoryAccount, account);
+    if (former.empty()) return;  // older versions did not store it
+    // The new account gets what is still waiting. Then it is not known what the former one has.
+    const bool isKnown = files.spool().armoryByFlavor.empty();
+    for (auto& [path, cursor] : ledger.files) {
+        auto& others = cursor.armoryHashesOfOthers;
+        auto hashes = std::exchange(cursor.armoryCharHashes, std::move(others[account]));
+        others.erase(account);
+        if (isKnown) others[former] = std::move(hashes);
+        cursor.lastFileSha256.clear();
+    }
+}
 
 template <class Value>
 std::optional<Value> value_under(const Known<Value>& known, const std::string& key) {
@@ -173,9 +211,10 @@ CodexSyncStatus sync_codex(
     const ReturnsFreeMemory afterwards;
 
     SyncStore files(store.app_data_dir());
-    Reading reading(client, files.ledger());
     const auto config = store.read_config();
     const auto session = current_session(config);
+    if (session) change_account(files, std::to_string(session->user.id));
+    Reading reading(client, files.ledger());
     const auto close = [&] {
         leave_out_people(files.spool());
         return close_batches(files.spool());

@@ -53,7 +53,8 @@ struct FileSyncCursor {
     KnownTexts spellHashes;
     KnownTexts recipeHashes;
     KnownTexts zoneMapHashes;
-    KnownTexts armoryCharHashes;
+    KnownTexts armoryCharHashes;             // the characters that the present account has or gets next
+    Known<KnownTexts> armoryHashesOfOthers;  // the same for the other accounts at the server
 };
 
 constexpr auto describe(Type<FileSyncCursor>) {
@@ -87,7 +88,8 @@ constexpr auto describe(Type<FileSyncCursor>) {
         field<&FileSyncCursor::spellHashes>(or_default),
         field<&FileSyncCursor::recipeHashes>(or_default),
         field<&FileSyncCursor::zoneMapHashes>(or_default),
-        field<&FileSyncCursor::armoryCharHashes>(or_default));
+        field<&FileSyncCursor::armoryCharHashes>(or_default),
+        field<&FileSyncCursor::armoryHashesOfOthers>(whenFilled));
 }
 
 // How much is waiting in the spool.
@@ -114,6 +116,7 @@ struct CodexSyncLedger {
     KnownTexts lastUploadedBatchSha256;  // by the flavor's name at the server, like the next member
     KnownTimes lastUploadedAt;
     Known<KnownTimes> characterTimes;  // by flavor: the time of the newest state of each character
+    std::string armoryAccount;         // the account at the server that got characters last
     // The ledger's name for the companion, which gets it when it is installed.
     std::string id;
     // How much is waiting in the spool, which can have hundreds of megabytes.
@@ -125,6 +128,7 @@ constexpr auto describe(Type<CodexSyncLedger>) {
         field<&CodexSyncLedger::lastUploadedBatchSha256>(or_default),
         field<&CodexSyncLedger::lastUploadedAt>(or_default),
         field<&CodexSyncLedger::characterTimes>(or_default),
+        field<&CodexSyncLedger::armoryAccount>(whenFilled),
         field<&CodexSyncLedger::id>(whenFilled),
         field<&CodexSyncLedger::pending>(whenKnown));
 }

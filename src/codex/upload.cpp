@@ -9,6 +9,7 @@
 #include "gzip.h"
 #include "service_answer.h"
 #include "session.h"
+#include "url.h"
 
 namespace tallowick {
 namespace {
@@ -129,15 +130,50 @@ std::vector<PackedBatch> pack_batches(const CodexLocalSpool& spool, const CodexS
     return packed;
 }
 
+struct KnownCharacter {
+    std::uint64_t syncedAt = 0;
+};
+
+constexpr auto describe(Type<KnownCharacter>) { return record(field<&KnownCharacter::syncedAt>(mayBeNull)); }
+
+// Removes the characters that the server got after their snapshot was taken, from another computer for
+// example. Returns false if it does not tell that now.
+bool leave_out_older(HttpClient& http, const std::string& server, const std::string& flavor,
+    Known<OutgoingArmoryCharacter>& characters) {
+    std::vector<std::pair<std::string, std::future<HttpResponse>>> answers;
+    for (const auto& [key, character] : characters) {
+        if (!character.recordedAt) continue;
+        const auto name = percent_encode(character.realm) + "/" + percent_encode(character.name);
+        answers.emplace_back(key,
+            http.start({.url = server + "/api/v1/armory/character/" + name, .query = {{"flavor", flavor}}}));
+    }
+    bool isTold = true;
+    for (auto& [key, pending] : answers) {
+        const auto answer = pending.get();
+        isTold = isTold && answer.status < 500;
+        const auto known = answer.ok() ? try_read_json<KnownCharacter>(answer.body) : std::nullopt;
+        if (!known) continue;
+        // Compares by the server's clock, because this computer's may be wrong by more than an evening.
+        const auto now = unix_time_secs();
+        const auto age = now - std::min(now, *characters.at(key).recordedAt);
+        if (answer.date().value_or(now) < known->syncedAt + age) characters.erase(key);
+    }
+    return isTold;
+}
+
 // Returns whether the server accepted the characters. If not, they are sent again next time.
 bool send_characters(HttpClient& http, const std::string& server, const HttpHeaders& headers,
-    const std::string& flavor, const Known<OutgoingArmoryCharacter>& characters) {
-    // The keys of this body are sorted at every level.
-    JsonValue::List list;
-    for (const auto& [key, character] : characters)
-        list.push_back(read_json<JsonValue>(write_json(character)));
-    const JsonValue body{JsonValue::Object{{"characters", {std::move(list)}}, {"flavor", {flavor}}}};
+    const std::string& flavor, Known<OutgoingArmoryCharacter>& characters) {
     try {
+        if (!leave_out_older(http, server, flavor, characters)) return false;
+        if (characters.empty()) return true;
+        // The keys of this body are sorted at every level.
+        JsonValue::List list;
+        for (auto [key, character] : characters) {
+            character.recordedAt.reset();  // only for this program
+            list.push_back(read_json<JsonValue>(write_json(character)));
+        }
+        const JsonValue body{JsonValue::Object{{"characters", {std::move(list)}}, {"flavor", {flavor}}}};
         return http
             .send({.method = "POST",
                 .url = server + "/api/v1/armory/sync-companion",
@@ -174,13 +210,13 @@ void upload_spool(HttpClient& http, const std::string& server, const std::string
         std::launch::async, [&] { return pack_batches(spool, store.ledger(), battletag, flavor); });
     auto headers = bearer(token);
     headers.emplace_back("Content-Type", "application/json");
-    const auto taken = std::erase_if(spool.armoryByFlavor, [&](const auto& waiting) {
-        const auto& [name, characters] = waiting;
-        if (characters.empty()) return true;
-        const bool isTaken = send_characters(http, server, headers, name, characters);
-        if (isTaken) status.uploadedCharacters += characters.size();
-        return isTaken;
-    });
+    for (auto& [name, characters] : spool.armoryByFlavor) {
+        if (!send_characters(http, server, headers, name, characters)) continue;
+        status.uploadedCharacters += characters.size();
+        characters.clear();
+    }
+    const auto taken =
+        std::erase_if(spool.armoryByFlavor, [](const auto& waiting) { return waiting.second.empty(); });
     auto batches = packed.get();
     bool isSaved = taken == 0;
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 #include <string_view>
 
 #include "clock.h"
@@ -102,11 +103,11 @@ void put_in_order(std::vector<TradeskillCooldown>& cooldowns) {
 
 // The characters in one of the companion's files, without any correction.
 std::vector<TradeskillCharacter> read_companion_cooldowns(
-    std::string savedVariables, std::string_view account, std::uint64_t now) {
-    const auto database = parse_recordings(std::move(savedVariables), {"characters"});
+    std::string savedVariables, Flavor flavor, std::string_view account, std::uint64_t now) {
+    const auto database = parse_recordings(std::move(savedVariables), {"characters", "game", "elsewhere"});
     std::vector<TradeskillCharacter> characters;
     if (!database) return characters;
-    for (const auto& entry : (*database)->table("characters")) {
+    for (const auto& entry : recordings_of(**database, flavor).table("characters")) {
         const auto& table = entry.table();
         TradeskillCharacter character{.key = std::string(entry.key()),
             .name = text_or(table, "name", entry.key()),
@@ -121,26 +122,31 @@ std::vector<TradeskillCharacter> read_companion_cooldowns(
             if (auto read = cooldown.is_table() ? read_cooldown(cooldown, seen, now) : std::nullopt)
                 character.cooldowns.push_back(std::move(*read));
         }
+        character.guid = text_or(table, "guid", "");
         character.lastSeen = std::min(character.lastSeen, now);  // the clock may have been ahead
         characters.push_back(std::move(character));
     }
     return characters;
 }
 
-std::vector<TradeskillCharacter> characters_in(const CompanionSavedVariables& found) {
+std::vector<TradeskillCharacter> characters_in(const CompanionSavedVariables& found, Flavor flavor) {
     static MadeOfFiles<std::vector<TradeskillCharacter>> known;
     return known.get(found.file, [&]() -> std::optional<std::vector<TradeskillCharacter>> {
         auto text = read_saved_variables(found.file);
         if (!text) return std::nullopt;
-        return read_companion_cooldowns(std::move(*text), found.account, unix_time_secs());
+        return read_companion_cooldowns(std::move(*text), flavor, found.account, unix_time_secs());
     });
 }
 
-// A copied account folder contains the same characters in an old state.
+// A copied account folder contains the same characters in an old state, perhaps under a former name.
 void keep_newest(std::vector<TradeskillCharacter>& characters) {
-    sort_by(characters, [](const auto& character) { return std::pair(character.key, ~character.lastSeen); });
-    const auto older = std::ranges::unique(characters, {}, &TradeskillCharacter::key);
-    characters.erase(older.begin(), older.end());
+    sort_by(characters, [](const auto& character) { return std::pair(~character.lastSeen, character.key); });
+    std::set<std::string> known;
+    std::erase_if(characters, [&](const TradeskillCharacter& character) {
+        const bool isNewKey = known.insert(character.key).second;
+        const bool isNewGuid = character.guid.empty() || known.insert(character.guid).second;
+        return !isNewKey || !isNewGuid;
+    });
 }
 
 }  // namespace
@@ -148,7 +154,8 @@ void keep_newest(std::vector<TradeskillCharacter>& characters) {
 std::vector<TradeskillCharacter> recorded_cooldowns(const WowClient& client) {
     std::vector<TradeskillCharacter> characters;
     for (const auto& found : find_companion_saved_variables(client)) {
-        for (auto& character : characters_in(found)) characters.push_back(std::move(character));
+        for (auto& character : characters_in(found, client.flavor))
+            characters.push_back(std::move(character));
     }
     keep_newest(characters);
     for (auto& character : characters) put_in_order(character.cooldowns);

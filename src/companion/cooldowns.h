@@ -40,6 +40,7 @@ struct TradeskillCharacter {
     std::string account;
     std::uint64_t lastSeen = 0;
     std::vector<TradeskillCooldown> cooldowns;
+    std::string guid;  // the game's number for the character; empty in older files
 };
 
 constexpr auto describe(Type<TradeskillCharacter>) {
@@ -50,7 +51,8 @@ constexpr auto describe(Type<TradeskillCharacter>) {
         field<&TradeskillCharacter::level>,
         field<&TradeskillCharacter::account>,
         field<&TradeskillCharacter::lastSeen>,
-        field<&TradeskillCharacter::cooldowns>);
+        field<&TradeskillCharacter::cooldowns>,
+        field<&TradeskillCharacter::guid>(left_out));
 }
 
 struct TradeskillCooldowns {

@@ -4,6 +4,7 @@
 
 #include "client_folders.h"
 #include "files.h"
+#include "flavors.h"
 #include "lua_cursor.h"
 #include "text.h"
 
@@ -32,6 +33,18 @@ std::optional<LuaFile> parse_recordings(
     std::string savedVariables, std::initializer_list<std::string_view> members) {
     return parse_lua_global_table(
         std::move(savedVariables), "TallowickCompanionDB", {members.begin(), members.size()});
+}
+
+std::string_view recorded_game(const LuaTable& recordings) {
+    constexpr auto known = describe(Type<Flavor>{}).texts;
+    const auto game = recordings.text("game");
+    return std::ranges::find(known, game) == known.end() ? std::string_view() : game;
+}
+
+const LuaTable& recordings_of(const LuaTable& recordings, Flavor flavor) {
+    const auto game = recorded_game(recordings), own = traits_of(flavor).scope;
+    const bool isOwn = game.empty() || game == own || flavor == Flavor::unknown;
+    return isOwn ? recordings : recordings.table("elsewhere").table(own);
 }
 
 std::map<std::uint32_t, std::string> recorded_item_names(const std::string& savedVariables) {

@@ -27,6 +27,15 @@ std::vector<CompanionSavedVariables> find_companion_saved_variables(const WowCli
 std::optional<LuaFile> parse_recordings(
     std::string savedVariables, std::initializer_list<std::string_view> members);
 
+// The game that the recordings are of, as the companion names it: "classic_era", for example. Empty in older
+// files. It may be another one than that of the client, because players copy their settings and share them
+// between games.
+std::string_view recorded_game(const LuaTable& recordings);
+
+// What was recorded in the client's own game: the recordings, or a part of them with `characters` and
+// `lootCouncil` if the file was last used in another game. Needs the members `game` and `elsewhere`.
+const LuaTable& recordings_of(const LuaTable& recordings, Flavor flavor);
+
 // The names of all items that the companion has seen, by item id.
 std::map<std::uint32_t, std::string> recorded_item_names(const std::string& savedVariables);
 

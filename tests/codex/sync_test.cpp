@@ -51,9 +51,10 @@ protected:
         sign_in();
     }
 
-    void sign_in() {
-        store.update_config(
-            [](AppConfig& config) { config.authSession = {"token", {1, "sub", "Player#1234", 0}, 5}; });
+    void sign_in(int account = 1) {
+        store.update_config([&](AppConfig& config) {
+            config.authSession = {"token", {account, "sub", "Player#1234", 0}, 5};
+        });
     }
     void sign_out() {
         store.update_config([](AppConfig& config) { config.authSession.reset(); });
@@ -66,6 +67,8 @@ protected:
     std::string serve(const std::string& request) {
         const std::lock_guard guard(lock);
         auto body = request.substr(request.find("\r\n\r\n") + 4);
+        if (request.starts_with("GET /api/v1/armory/character/Everlook/Thrall?flavor=classic_era "))
+            return LoopbackServer::answer(200, "{\"syncedAt\":" + std::to_string(syncedAt) + "}");
         if (request.starts_with("GET")) return LoopbackServer::answer(200, missingItems);
         const auto failure = misbehaviour == "silence" ? "" : misbehaviour;
         if (!misbehaviour.empty() && !losesAnswers) return failure;
@@ -115,7 +118,8 @@ protected:
     std::mutex lock;
     Accepted accepted;
     std::string misbehaviour, missingItems = R"({"itemIds":[]})";
-    bool losesAnswers = false;  // misbehaves only after it has accepted the data
+    std::uint64_t syncedAt = 0;  // when the server got Thrall last
+    bool losesAnswers = false;   // misbehaves only after it has accepted the data
     LoopbackServer server{[this](const std::string& request) { return serve(request); }};
 };
 
@@ -553,6 +557,67 @@ TEST_F(CodexSync, CountsWhatWasPlayedUnderAWrongClockOnce) {
         write_file(saved(), file.text());
         sync();
         EXPECT_EQ(accepted.kills["Wolf 3098"], kills);
+    }
+}
+
+// Two computers have a file each, and the one that was played earlier may be synced later.
+TEST_F(CodexSync, ReplacesNoCharacterByAnOlderOne) {
+    const std::uint64_t now = std::time(nullptr);
+    const auto play = [&](std::uint64_t time) {
+        write_file(saved(),
+            "TallowickCompanionDB = { characters = { [\"Everlook - Thrall\"] = { armory = { updatedAt = " +
+                std::to_string(time) + ", level = " + std::to_string(time % 1000 + 1) + " } } } }\n");
+        accepted = {};
+        return sync().uploadedCharacters;
+    };
+    syncedAt = now - 100;
+    EXPECT_EQ(play(now - 200), 0u);
+    EXPECT_EQ(accepted.requests, 0);
+    EXPECT_EQ(play(now - 50), 1u);
+    EXPECT_THAT(accepted.text, Not(HasSubstr("recordedAt")));
+}
+
+TEST_F(CodexSync, BringsTheCharactersToEachAccountOnce) {
+    const std::uint64_t now = std::time(nullptr);
+    const auto play = [&](int level) {
+        write_file(saved(),
+            "TallowickCompanionDB = { characters = { [\"Everlook - Thrall\"] = { armory = { updatedAt = " +
+                std::to_string(now - 500 + level) + ", level = " + std::to_string(level) +
+                " } } }, codex = { npcs = { [7] = { name = \"Wolf\", kills = 5 } } } }\n");
+    };
+    const auto sent_to = [&](int account) {
+        sign_in(account);
+        return sync().uploadedCharacters;
+    };
+    play(10);
+    EXPECT_EQ(sent_to(1), 1u);
+    syncedAt = now;
+    EXPECT_EQ(sent_to(2), 1u);
+    EXPECT_EQ(sent_to(1) + sent_to(2) + sent_to(2), 0u);
+    EXPECT_EQ(accepted.kills["Wolf"], 5);
+
+    // What was recorded for one account, but is only sent to the other, goes to both.
+    syncedAt = 0;
+    sign_out();
+    play(11);
+    sync();
+    EXPECT_EQ(sent_to(1), 1u);
+    EXPECT_EQ(sent_to(2), 1u);
+    EXPECT_EQ(sent_to(1), 0u);
+}
+
+// Some players link the settings of Era and Anniversary to one folder.
+TEST_F(CodexSync, SendsWhatWasRecordedUnderItsOwnGame) {
+    for (const std::string game : {"classic_anniversary", "classic_era", "nonsense", ""}) {
+        write_file(saved(),
+            "TallowickCompanionDB = { game = \"" + game + R"(", codex = { items = { [5] = { name = "Cloth )" +
+                game + R"(" } } }, characters = { ["Firemaw - Thrall"] = { level = )" +
+                std::to_string(10 + game.size()) + " } } }\n");
+        accepted = {};
+        sync();
+        const std::string expected = game == "classic_anniversary" ? game : "classic_era";
+        EXPECT_THAT(accepted.text, HasSubstr("],\"flavor\":\"" + expected + "\"}")) << game;
+        EXPECT_THAT(accepted.text, HasSubstr("{\"flavor\":\"" + expected + "\",\"")) << game;
     }
 }
 

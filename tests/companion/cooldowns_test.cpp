@@ -70,6 +70,36 @@ TEST(Cooldowns, AreThoseOfTheNewestRecordWhereAnAccountWasCopied) {
     EXPECT_THAT(cooldowns_of(seen(4, 1), seen(9, 500)), ElementsAre("Anna: Mooncloth 500"));
 }
 
+TEST(Cooldowns, OfARenamedCharacterAreListedOnce) {
+    const auto seen = [](const std::string& name, const std::string& guid, int lastSeen) {
+        return "[\"Hill - " + name + "\"] = { name = \"" + name + "\", guid = \"" + guid +
+               "\", lastSeen = " + std::to_string(lastSeen) + ", cooldowns = { " + noted("Salt", recorded) +
+               "} }, ";
+    };
+    EXPECT_THAT(cooldowns_of(seen("Anna", "Player-1-A", 4) + seen("Carla", "", 3) + seen("Dora", "", 2),
+                    seen("Berta", "Player-1-A", 9)),
+        ElementsAre("Berta: Salt 0", "Carla: Salt 0", "Dora: Salt 0"));
+}
+
+// Era and Anniversary may share their settings, or one may begin with a copy of the other's.
+TEST(Cooldowns, AreThoseOfTheClientsOwnGame) {
+    const TemporaryFolder folder;
+    write_file(folder.path() / "WTF/Account/ONE/SavedVariables/TallowickCompanion.lua",
+        "TallowickCompanionDB = { game = \"classic_anniversary\", characters = { " +
+            character("Anna", noted("Spellcloth", recorded)) +
+            "}, elsewhere = { classic_era = { characters = { " +
+            character("Berta", noted("Mooncloth", recorded)) + "} } } }");
+    const std::pair<Flavor, std::string> cases[] = {
+        {Flavor::classic_era, "Berta"}, {Flavor::classic_anniversary, "Anna"}, {Flavor::forever, ""}};
+    for (const auto& [flavor, name] : cases) {
+        const auto game = folder.path() / text_of(flavor);
+        fs::create_directory(game);
+        fs::create_directory_symlink(folder.path() / "WTF", game / "WTF");
+        const auto found = recorded_cooldowns({.flavor = flavor, .path = game});
+        EXPECT_EQ(found.empty() ? "" : found[0].name, name);
+    }
+}
+
 TEST(Cooldowns, NotedWithAClockThatWasAheadGoOnFromNow) {
     const auto now = unix_time_secs(), nextYear = now + 365 * day;
     const auto cooldown = "Salt = { name = \"Salt\", readyAt = " + std::to_string(nextYear + 3 * day) +

@@ -110,6 +110,8 @@ test("a salt shaker in the bank counts, and its reading can be trusted", functio
     game:advance(1)
     local shaker = cooldowns(game)["cd:salt shaker"]
     same(shaker.recordedAt, shaker.readyAt)
+    game.world.itemCounts[15846] = nil -- it was sold
+    same(nil, cooldowns(game:login())["cd:salt shaker"])
 end)
 
 test("the profession window tells of long, daily, notable and charged cooldowns", function()

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { TradeskillCharacter, TradeskillCooldown } from "../src/bridge/records";
 import { cooldownCountdown } from "../src/format";
 import { craftsOf, newlyReady, withClients } from "../src/state/cooldowns";
+import { freshStores } from "./interface";
 
 const day = 86_400;
 const recordedAt = 1_790_000_000;
@@ -32,6 +33,32 @@ test("a craft is told as ready once, and never when it was before", () => {
   expect(news(300)).toEqual([]);
   const again = [character("Anna", [cooldown("Mooncloth", 400)])];
   expect([news(350, again), news(400, again)]).toEqual([[], ["Anna's Mooncloth"]]);
+});
+
+test("who may be gone is dismissed until it is played again", async () => {
+  const { clients, toast } = await freshStores();
+  const { now } = await import("../src/state/clock");
+  const state = await import("../src/state/cooldowns");
+  const seen = (lastSeen: number) => ({ ...character("Anna", [cooldown("Salt", 100)]), lastSeen });
+  const listed = (lastSeen: number) => {
+    const companion = { companionInstalled: true, hasData: true, characters: [seen(lastSeen)] };
+    state.cooldowns.of(clients.selected.value!).set(companion);
+    return [state.characters.value.length, state.readyCount.value];
+  };
+  now.value = 99;
+  expect(state.mayBeGone(seen(90))).toBe(false);
+  now.value = 200;
+  expect([90, 150].map((time) => state.mayBeGone(seen(time)))).toEqual([true, false]);
+  now.value += 15 * day;
+  expect(state.mayBeGone(seen(150))).toBe(true);
+
+  state.dismissCharacter(seen(90));
+  expect([90, 91].map(listed)).toEqual([
+    [0, 0],
+    [1, 1],
+  ]);
+  toast.offers.value[0]!.open();
+  expect(listed(90)).toEqual([1, 1]);
 });
 
 test("transmutes are one craft, of which one message tells", () => {

@@ -132,7 +132,10 @@ local function scanCraft(cooldowns, now, craft)
     renameCraft(cooldowns, name, label)
     local start, duration, enabled
     if item then
-        if not ownsItem(item) or core.lacksProfession(craft.profession) then return end
+        if not ownsItem(item) or core.lacksProfession(craft.profession) then
+            cooldowns[entryKey(label)] = nil -- it was sold, for example
+            return
+        end
         start, duration, enabled = itemCooldown(item)
     else
         if not castSpells[id] and not cooldowns[entryKey(label)] and not isSpellKnown(id) then return end

@@ -1110,6 +1110,7 @@ export interface TradeskillCharacter {
   account: string;
   lastSeen: number;
   cooldowns: TradeskillCooldown[];
+  guid?: string;
 }
 
 export interface TradeskillCooldown {

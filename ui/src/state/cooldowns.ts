@@ -1,10 +1,12 @@
-import { computed, effect } from "@preact/signals";
+import { computed, effect, signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import { gameOf, type ByGame } from "../bridge/flavors";
 import type { TradeskillCharacter, TradeskillCooldown, TradeskillCooldowns } from "../bridge/records";
+import { readStoredJson, store } from "../bridge/storage";
 import { firstNames } from "../format";
 import { list, perClient, selected } from "./clients";
 import { now } from "./clock";
+import { showInfo } from "./toast";
 
 const wellKnown: ByGame<string> = {
   forever: "Transmutes, Mooncloth, Salt Shaker",
@@ -26,7 +28,7 @@ export const exampleCrafts = computed(() => {
 export const cooldowns = perClient<TradeskillCooldowns | null>(null);
 
 export const characters = computed(
-  () => cooldowns.value?.characters.filter((one) => one.cooldowns.length > 0) ?? [],
+  () => cooldowns.value?.characters.filter((one) => one.cooldowns.length > 0 && !isDismissed(one)) ?? [],
 );
 
 /** Crafts that share a cooldown, such as all transmutes, count as one, because only one of them can be made. */
@@ -47,6 +49,45 @@ const all = computed(() => characters.value.flatMap(craftsOf));
 export const isReady = ([{ readyAt }]: Craft): boolean => readyAt <= now.value;
 export const readyCount = computed(() => all.value.filter(isReady).length);
 export const totalCount = computed(() => all.value.length);
+
+// --- Characters that are gone ---
+
+const dismissedKey = "tallowick_dismissed_crafters";
+
+/** When each of them had been seen last, by the game's number for it. Who was seen later is back. */
+const dismissed = signal((readStoredJson(dismissedKey) ?? {}) as Readonly<Record<string, number>>);
+
+const idOf = ({ guid, key }: TradeskillCharacter): string => guid || key;
+
+function isDismissed(one: TradeskillCharacter): boolean {
+  const seen = dismissed.value[idOf(one)];
+  return seen !== undefined && one.lastSeen <= seen;
+}
+
+const longAway = 14 * 86_400;
+
+/**
+ * Whether a character may be gone: deleted, or moved to another realm, where the game gives it another number. Nobody
+ * has seen it since its cooldowns ended, or for two weeks.
+ */
+export function mayBeGone(one: TradeskillCharacter): boolean {
+  const end = Math.max(...one.cooldowns.map(({ readyAt }) => readyAt));
+  return end <= now.value && (one.lastSeen <= end || now.value - one.lastSeen > longAway);
+}
+
+function changeDismissed(change: Record<string, number>): void {
+  dismissed.value = change;
+  store(dismissedKey, JSON.stringify(change));
+}
+
+export function dismissCharacter(one: TradeskillCharacter): void {
+  changeDismissed({ ...dismissed.value, [idOf(one)]: one.lastSeen });
+  const undo = () => {
+    const { [idOf(one)]: _, ...others } = dismissed.value;
+    changeDismissed(others);
+  };
+  showInfo(`${one.name} is no longer listed, until you play this character.`, { label: "Undo", open: undo });
+}
 
 export async function loadCooldowns(client = selected.value): Promise<void> {
   if (!client) return;

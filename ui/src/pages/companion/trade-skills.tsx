@@ -7,9 +7,11 @@ import {
   characters,
   cooldowns,
   craftsOf,
+  dismissCharacter,
   exampleCrafts,
   isReady,
   loadCooldowns,
+  mayBeGone,
   readyCount,
   totalCount,
   type Craft,
@@ -43,7 +45,7 @@ export function TradeSkillsPage() {
         <button onClick={() => loadCooldowns()}>Refresh</button>
       </StageHeader>
       <div class="stage-content shell-colors companion-page">
-        {cooldowns.value?.hasData && <Cooldowns />}
+        {characters.value.length > 0 && <Cooldowns />}
         <Missing />
       </div>
     </>
@@ -78,7 +80,21 @@ function Missing() {
       </EmptyCard>
     );
   }
-  if (cooldowns.value.hasData) return null;
+  if (characters.value.length > 0) return null;
+  if (cooldowns.value.characters.length > 0) {
+    return (
+      <EmptyCard
+        title="None of your characters has such a craft"
+        text={
+          <>
+            <b>Tallowick Companion</b> lists crafts with a cooldown of an hour or more
+            {exampleCrafts.value && `: ${exampleCrafts.value}, and others`}. When a character learns one, it
+            appears here after you log out.
+          </>
+        }
+      />
+    );
+  }
   return (
     <EmptyCard
       title="Companion Installed — Waiting for First Sync"
@@ -137,7 +153,20 @@ function Character({ character }: { character: TradeskillCharacter }) {
           </small>
         </>
       }
-      aside={<small>Synced {formatUnixDateTime(lastSeen) || "recently"}</small>}
+      aside={
+        <>
+          <small>Synced {formatUnixDateTime(lastSeen) || "recently"}</small>
+          {mayBeGone(character) && (
+            <button
+              class="ghost"
+              title="Stop listing this character, until you play it again"
+              onClick={() => dismissCharacter(character)}
+            >
+              Dismiss
+            </button>
+          )}
+        </>
+      }
     >
       <ul class="cooldown-list">
         {craftsOf(character).map((craft) => (
