@@ -58,8 +58,8 @@ std::vector<std::string> spellings_of(const std::string& name, Game game) {
     return {replace_all(name, "-", " "), replace_all(name, " ", "-")};
 }
 
-// Only asks who it is, because the character's reports cost ranking points. Most of the servers may not
-// exist. It is not certain that this is no error.
+// Only asks who it is, because the character's reports cost ranking points. If the realm can be several
+// servers, most do not exist. Perhaps that is an error, but it tells the player nothing.
 Found ask_by_name(const WclConnection& connection, const WclCharacterLink& whom) {
     const auto game = wcl_game(connection.flavor, connection.site);
     std::string parameters = "$region: String!";
@@ -77,7 +77,9 @@ Found ask_by_name(const WclConnection& connection, const WclCharacterLink& whom)
                     number));
         }
     }
-    return fields.empty() ? Found() : ask(connection, parameters, fields, values);
+    auto found = fields.empty() ? Found() : ask(connection, parameters, fields, values);
+    if (fields.size() > 1) found.error.clear();
+    return found;
 }
 
 // The game writes players of other realms as "Isolde-TwistingNether". In WoW Forever, the hyphen is between

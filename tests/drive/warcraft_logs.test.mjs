@@ -156,6 +156,11 @@ test("a character's scorecard links the character", async () => {
   assert.deepEqual([shy.rankingsHidden, shy.bosses], [true, []]);
 
   await assert.rejects(load({ name: "Nobody" }), /Character not found on Warcraft Logs/);
+  // One of the likely spellings of this realm does not exist. That does not mean that the realm is wrong.
+  await assert.rejects(
+    load({ client: clientOf(program, "retail"), name: "Nobody-AzjolNerub", region: "eu" }),
+    /report URL you appeared in\.$/,
+  );
   // What the service refuses does not mean that the character has no kills.
   const retail = clientOf(program, "retail");
   const refused = await load({ client: retail, name: "Zarek", realm: "Sylvanas", region: "EU", zoneId: 44 });

@@ -102,6 +102,7 @@ TEST(WclText, KnowsTheServersThatARealmCanBe) {
         {Game::retail, "Aggra(Português)", {"aggraportuguês", "aggra-português"}},
         {Game::retail, "FestungderStürme", {"festungderstürme", "festungder-stürme", "festung-der-stürme"}},
         {Game::retail, "Chantséternels", {"chants-éternels"}},
+        {Game::retail, "Pozzodell'Eternità", {"pozzo-delleternità"}},
         {Game::forever, "Normal", {"normal"}},
         {Game::forever, "RPPvP", {"roleplay-pvp"}},
         {Game::forever, "Roleplay PvP", {"roleplay-pvp"}},
