@@ -140,6 +140,7 @@ test("whoever is typed is not the character found before, and lives where the pl
     region: "kr",
   });
   expect(scorecard.lookup.value).toMatchObject({ characterId: 7001, region: "eu", zoneId: 9 });
+  expect(core.called("get_wcl_auth_status").length, "when opened, and for the used points").toBe(2);
 
   scorecard.type({ name: " " });
   await scorecard.loadProfile();

@@ -65,6 +65,7 @@ export async function loadProfile(change: Partial<Lookup> = {}): Promise<void> {
       zoneId,
     });
   });
+  if (characterId || name) void checkConnection(); // the scorecard has used some of the hourly points
   if (!isAnswered) return void findCharacters(client); // the core may have removed a wrong link
   const found = profile.value!;
   const home = found.region.toLowerCase();
