@@ -181,6 +181,18 @@ test("nobody is to buy what others use, nor two things that replace each other",
   });
 });
 
+test("nobody is to buy what he may have had something for that his log does not show", () => {
+  const fighter = (...consumables: string[]) =>
+    player(consumables.join(), { role: "dps", className: "Warrior", specName: "Fury", consumables });
+  // Only a log in English names Distilled Firewater, which does the same.
+  const raid = [fighter("Elixir of the Mongoose"), fighter("Elixir of the Mongoose", "Winterfall Firewater")];
+  const { rows } = restockOf(raid, () => 1, "forever", false);
+  expect(rows.map(({ name, missing }) => [name, missing])).toEqual([
+    ["Elixir of the Mongoose", 0],
+    ["Winterfall Firewater", 0],
+  ]);
+});
+
 test("nobody is to buy what he cannot use, or had no need of", () => {
   const missing = (game: Game, user: string, ...used: string[]) => {
     const specs = ["Warrior", "Rogue", "Shaman Enhancement", "Death Knight", "Mage Frost", "Warlock"];

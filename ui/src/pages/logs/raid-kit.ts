@@ -48,21 +48,28 @@ export interface KitItem extends Consumable {
   name: string;
 }
 
+/** Whether one takes the other's place. */
+export const replaces = (one: Consumable, other: Consumable): boolean =>
+  one.takes.some((place) => other.takes.includes(place));
+
 /** Whether a log in any language tells who used it. Foods share their buffs, and oils are on the weapon. */
 const isVisible = ({ spellId, kind }: Consumable) => spellId !== 0 || kind === "food" || kind === "weapon";
 
 /**
- * What raiders like this one buy, as far as a log shows it. The usual ones of those that replace each other come first.
+ * What raiders like this one buy, as far as a log shows that or what they have in its place. The usual ones of those that
+ * replace each other come first.
  */
 export function kitFor(game: Game | undefined, raider: Raider): KitItem[] {
   const rows = raidKit(game).filter((row) => !row.isBound && isFor(row, raider));
   const isUsual = ({ quantities }: KitRow) => Number(quantities.get(raider.role!)! > 0);
-  return rows
+  const kit = rows
     .sort((a, b) => isUsual(b) - isUsual(a))
     .flatMap(({ itemId, name }) => {
       const known = consumables(game).find(({ itemIds }) => itemIds.includes(itemId));
-      return known && isVisible(known) && usualKinds.includes(known.kind) ? [{ ...known, itemId, name }] : [];
+      return known && usualKinds.includes(known.kind) ? [{ ...known, itemId, name }] : [];
     });
+  const hidden = kit.filter((item) => !isVisible(item));
+  return kit.filter((item) => isVisible(item) && !hidden.some((other) => replaces(other, item)));
 }
 
 const callings = tableByGame(specsTable, (cell) => ({

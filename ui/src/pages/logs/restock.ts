@@ -2,7 +2,15 @@
 
 import type { Game, PlayerSummary } from "../../bridge/records";
 import { byWords } from "../../words";
-import { type Consumable, findConsumable, kitFor, type KitItem, kitRole, type Raider } from "./raid-kit";
+import {
+  type Consumable,
+  findConsumable,
+  kitFor,
+  type KitItem,
+  kitRole,
+  type Raider,
+  replaces,
+} from "./raid-kit";
 
 export interface RestockRow {
   name: string;
@@ -64,10 +72,7 @@ function missingKit(
   const kit = kitFor(game, raider).filter(({ kind }) => kind !== "weapon" || !raider.mayHaveOil);
   for (const item of [...kit.filter(isUsed), ...kit.filter((one) => !isUsed(one))]) {
     const all = [...has, ...missing];
-    const isReplaced = all.some(
-      ({ itemIds, takes }) =>
-        itemIds.includes(item.itemId) || takes.some((place) => item.takes.includes(place)),
-    );
+    const isReplaced = all.some((one) => one.itemIds.includes(item.itemId) || replaces(one, item));
     const isWanted = isUsed(item) || (needsFullKit && all.every(({ kind }) => kind !== item.kind));
     if (isWanted && !isReplaced) missing.push(item);
   }
