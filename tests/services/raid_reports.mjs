@@ -58,8 +58,22 @@ export const longNight = {
   slips: { 1: { misses: 38 }, 9: { misses: 22 } },
 };
 
-const flask = { ability: 17628, name: "Supreme Power" };
-const elixir = { ability: 11474, name: "Shadow Power" };
+const supremePower = { ability: 17628, name: "Supreme Power" };
+const forFighters = [
+  { ability: 17538, name: "Elixir of the Mongoose" },
+  { ability: 11405, name: "Elixir of the Giants" },
+];
+/** What the best players of each class drink. */
+const drinks = {
+  Warlock: [supremePower, { ability: 11474, name: "Shadow Power" }],
+  Mage: [supremePower, { ability: 17539, name: "Greater Arcane Elixir" }],
+  Warrior: forFighters,
+  Paladin: forFighters,
+  Priest: [
+    { ability: 17627, name: "Distilled Wisdom" },
+    { ability: 24363, name: "Mana Regeneration" },
+  ],
+};
 const food = { ability: 18194, name: "Well Fed" };
 const curse = { ability: 18288, name: "Amplify Curse" };
 
@@ -131,7 +145,7 @@ const champion = (name, className, spec) => ({
   enchanted: true,
   cleave: 0.46,
   ticks: 1,
-  auras: [flask, elixir, food],
+  auras: [...drinks[className], food],
   slip: {},
 });
 
