@@ -33,5 +33,38 @@ end
 
 files["companion"] = { std = "game" }
 files["src/guide/rules"] = { std = "lua51", globals = { "TallowickCompanionCore", "GetLocale", "time" } }
+
+-- The program runs the guide's rules, too. There they have the language and what game.lua stands in for, and no
+-- other names.
+local core = { other_fields = false, fields = { "HISTORY_LIMIT" } }
+stds.rules = {
+    read_globals = {
+        "assert", "error", "getmetatable", "ipairs", "next", "pairs", "select", "setmetatable", "tonumber",
+        "tostring", "type", "unpack", "math", "string", "table", "TallowickGuideData",
+        TallowickCompanionCore = core,
+    },
+}
+for line in io.lines("src/guide/rules/game.lua") do
+    table.insert(core.fields, line:match("^function core%.([%w_]+)"))
+    table.insert(stds.rules.read_globals, line:match("^function ([%w_]+)%("))
+end
+
+-- What these sources also use, in functions that only the game calls.
+local inGame = {
+    ["basics.lua"] = { "print", core = { "isModuleActive" } },
+    ["places.lua"] = { "C_Map", "IsInInstance" },
+    ["quests.lua"] = { core = { "ensureCharacterRecord" } },
+    ["settings.lua"] = { core = { "isForeverClient" } },
+    ["official.lua"] = { "InCombatLockdown", core = { "isForeverClient", "getGame" } },
+}
+local readsGame = { ["desktop.lua"] = true, ["quest_log.lua"] = true, ["world.lua"] = true }
+local guide = "companion/TallowickCompanion_Guide/Guide/"
+for name in io.lines(guide .. "order.txt") do
+    if name == "style.lua" then break end -- the first source of the window
+    local names = inGame[name] or {}
+    names.TallowickCompanionCore, names.core = { fields = names.core or {} }, nil
+    files[guide .. name] = { std = readsGame[name] and "game" or "rules", read_globals = names }
+end
+
 files["tests/companion"] = { std = "lua51", globals = { "test", "same", "pick" } }
 files["bench/companion"] = { std = "lua51" }

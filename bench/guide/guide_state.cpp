@@ -45,18 +45,18 @@ GuideDataset long_guide(GuideDataset guide) {
     return guide;
 }
 
-std::string saved_variables() {
+std::string saved_variables(std::size_t size, int level) {
     std::string text = "\nTallowickCompanionDB = {\n[\"codex\"] = {\n[\"items\"] = {\n";
     const std::string item =
         "] = {\n[\"name\"] = \"Blade of the Bear\",\n[\"ilvl\"] = 60,\n[\"lines\"] = {\n\"+9 "
         "Strength\",\n},\n},\n";
-    for (int id = 1; text.size() < 100'000'000; ++id) text += "[" + std::to_string(id) + item;
+    for (int id = 1; text.size() < size; ++id) text += "[" + std::to_string(id) + item;
     text += "},\n},\n[\"characters\"] = {\n";
     for (int i = 0; i != characters; ++i) {
         text +=
             "[\"Everlook - Hero" + std::string(i + 1, 'a') +
             "\"] = {\n[\"class\"] = \"WARRIOR\",\n[\"raceKey\"] = \"orc\",\n[\"realm\"] = \"Everlook\",\n" +
-            "[\"level\"] = 20,\n[\"quests\"] = {\n[\"completedCsv\"] = \"";
+            "[\"level\"] = " + std::to_string(level) + ",\n[\"quests\"] = {\n[\"completedCsv\"] = \"";
         for (int quest = 700; quest != 2000; ++quest) text += std::to_string(quest) + ",";
         text += "1\",\n},\n},\n";
     }
@@ -86,7 +86,7 @@ int main() {
     pack.pack.id = "long";
     pack.dataset = official;
     store_leveling_pack(guide, client, pack, true, PackOrigin::file);
-    const auto text = saved_variables();
+    const auto text = saved_variables(100'000'000, 20);
     const auto save = [&] { replace_file(saved, text); };
     const auto ask = [&] { get_guide_state(guide, client, std::nullopt); };
     save(), ask(), ask();
@@ -96,4 +96,27 @@ int main() {
     const auto hero = guide.progress.read().characters[0].id;
     report("a change by the player",
         [&] { set_guide_step_note(guide, client, hero, "s1-a788", std::to_string(++note)); });
+
+    // The official guide, as most players have it. The page asks for the first state when it opens.
+    replace_file(saved, saved_variables(0, 30));
+    const TemporaryFolder home;
+    std::optional<GuideStore> own;
+    const auto start = [&] {
+        own.reset();
+        own.emplace(home.path(), [] { return std::string("0.107.5"); });
+    };
+    const auto look = [&] { get_guide_state(*own, client, std::nullopt); };
+    start(), look();
+    report("the first state after the start", look, start);
+    const auto player = own->progress.read().lastCharacterId.value();
+    const auto route = read_json<CharacterGuide>(get_character_guide(*own, client, player).json).steps;
+    set_guide_active_step(*own, client, player, route[600].id);
+    std::string next;
+    report(
+        "a click on the page, 600 steps into the guide",
+        [&] { set_guide_step_status(*own, client, player, next, "done"); },
+        [&] {
+            const auto state = get_guide_state(*own, client, std::nullopt).json;
+            next = read_json<GuideStatePayload>(state).upNext.steps.front();
+        });
 }

@@ -50,7 +50,8 @@ bool belongs_to(const CompanionGuideCharacter& seen, const ActiveGuide& guide) {
 
 GuideFollower as_follower(
     const GuideCharacterRecord& character, const CompanionGuideCharacter* seen, const ActiveGuide& guide) {
-    GuideFollower follower{.settings = character.settings,
+    GuideFollower follower{.id = character.id,
+        .settings = character.settings,
         .progress = character.progress,
         .keptOpen = character.keptOpen,
         .chosen = character.chosen,

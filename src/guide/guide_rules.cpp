@@ -63,9 +63,20 @@ GuideOutlook GuideRules::look_ahead(const ActiveGuide& guide, const GuideFollowe
     return ask<GuideOutlook>(guide, "lookAhead", follower);
 }
 
+// The page asks for all characters whenever something has changed, but mostly only one of them has.
 GuideConclusions GuideRules::learn_from_game(
     const ActiveGuide& guide, const GuideFollower& follower, bool catchUp) const {
-    return ask<GuideConclusions>(guide, "learnFromGame", follower, catchUp);
+    const auto question = std::hash<std::string>()(write_json(follower) + (catchUp ? "+" : ""));
+    {
+        const std::lock_guard guard(lock_);
+        if (settled_.contains(question)) return {};
+    }
+    auto conclusions = ask<GuideConclusions>(guide, "learnFromGame", follower, catchUp);
+    const std::lock_guard guard(lock_);
+    constexpr std::size_t most = 1000;
+    if (settled_.size() == most) settled_.clear();
+    if (conclusions.marks.empty()) settled_.insert(question);
+    return conclusions;
 }
 
 GuideConclusions GuideRules::catch_up(

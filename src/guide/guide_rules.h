@@ -14,6 +14,8 @@ struct ActiveGuide;
 
 // A character as the rules see it.
 struct GuideFollower {
+    // The guide's id of the character. A second question about the same one costs less.
+    std::optional<std::string> id;
     std::optional<GuideRouteSettings> settings;
     StepStatuses progress;
     std::set<std::string> keptOpen, manualSkips;  // the latter were skipped by the player, not by the guide
@@ -26,7 +28,8 @@ struct GuideFollower {
 };
 
 constexpr auto describe(Type<GuideFollower>) {
-    return record(field<&GuideFollower::settings>(left_out),
+    return record(field<&GuideFollower::id>(left_out),
+        field<&GuideFollower::settings>(left_out),
         field<&GuideFollower::progress>,
         field<&GuideFollower::keptOpen>,
         field<&GuideFollower::manualSkips>,
@@ -160,6 +163,7 @@ private:
     struct Loaded;
     mutable std::mutex lock_;  // the page asks for the steps while others use the same guide
     mutable std::unique_ptr<Loaded> loaded_;
+    mutable std::set<std::size_t> settled_;  // digests of questions from which nothing was concluded
 };
 
 }  // namespace tallowick

@@ -13,7 +13,12 @@ const char privateTable[] = "private";
 // Two seconds on a slow computer. The rules need a hundredth of that for the longest guide.
 constexpr int mostInstructions = 200'000'000;
 
-void stop(lua_State* lua, lua_Debug*) { luaL_error(lua, "this takes too long"); }
+void stop(lua_State* lua, lua_Debug*) {
+    luaL_where(lua, 0);
+    lua_pushstring(lua, "this takes too long");
+    lua_concat(lua, 2);
+    lua_error(lua);
+}
 
 void open_libraries(lua_State* lua) {
     const std::pair<const char*, lua_CFunction> libraries[] = {{"", luaopen_base},

@@ -95,8 +95,10 @@ LevelingPackFile fork_official_guide(const GuideStore& guide) {
 // Every character has its own progress for each pack. It is saved before the active guide changes, with what
 // the game has done in it until now.
 void switch_active_leveling_pack(GuideStore& guide, const ChosenClient& client, std::string_view packId) {
-    build_guide_state(guide, client);
     auto next = guide.load_guide(packId);
+    next.rules.look_ahead(
+        next, {});  // a pack that the rules cannot follow is refused before anything changes
+    build_guide_state(guide, client);
     guide.progress.update([&](GuidePersistedState& state) {
         const bool isRenewed = state.activePackId == next.packId && next.packId != builtInPack;
         change_pack(state, next.packId);

@@ -47,6 +47,21 @@ local function engine(game) return game.loaded.TallowickCompanion_Guide.private 
 ------------------------------------------------------------------------------------------------------------
 -- The engine on plain tables
 
+test("a stranger's pack with long texts does not stop the game", function()
+    local guide, begun = engine(play({}):login()), os.clock()
+    for _, filling in ipairs { " ", ".", " (1", "1" } do
+        local long = "a" .. filling:rep(60000) .. "b"
+        for category, words in pairs { accept = "Accept ", ["turn-in"] = "Turn in ",
+            travel = "Set your hearthstone to ", train = "Travel to " } do
+            local step = { cat = category, txt = words .. long .. " from X", sec = long }
+            guide.readStep(step)
+            guide.getTravelDestination(step)
+        end
+        guide.normalizeQuestTitle(long)
+    end
+    same(true, os.clock() - begun < 3) -- a minute, if the time grew with the square of the length
+end)
+
 test("quest titles are read from the step's text", function()
     local guide = engine(play({}):login())
     local cases = {

@@ -20,16 +20,21 @@
 local _, guide = ...
 local lower, NONE, isId, contains = guide.lower, guide.NONE, guide.isId, guide.contains
 
-local function trim(text) return (text:match("^%s*(.-)%s*$")) end
+-- Packs come from strangers, and may have texts of any length. So the patterns in this file take a time that
+-- grows with the length, and not with its square.
+local function trim(text)
+    local first = text:find "%S"
+    return first and text:match("^.*%S", first) or ""
+end
 
 function guide.straighten(text) return (text:gsub("\226\128[\152\153]", "'")) end
 
 function guide.normalizeQuestTitle(title)
     local text = guide.straighten(title or ""):gsub(" \226\128\148 .*", ""):lower()
-    return trim((text:gsub("%.+$", ""):gsub("%s+", " ")))
+    return trim(((text:match "^.*[^.]" or ""):gsub("%s+", " ")))
 end
 
-function guide.stripQuestPartSuffix(title) return (title:gsub("%s+%(%d+/%d+%)$", "")) end
+function guide.stripQuestPartSuffix(title) return (title:gsub(" %(%d+/%d+%)$", "")) end
 
 local TITLE_MARKERS = {
     accept = { start = "accept ", endings = { " from ", " by ", " at ", " on the ", " in ", " (" } },
@@ -79,7 +84,7 @@ function guide.getTravelDestination(step)
     for _, marker in ipairs(DESTINATION_MARKERS) do
         local _, last = text:find(marker, 1, true)
         if last then
-            local place = guide.dropArticle(text:match("^[^.,;(]*", last + 1)):gsub("%s+and%s.*", "")
+            local place = guide.dropArticle(text:match("^[^.,;(]*", last + 1)):gsub("%sand%s.*", "")
             place = trim(place)
             return #place >= 3 and place or nil
         end

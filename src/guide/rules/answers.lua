@@ -12,12 +12,11 @@ function guide.lookAhead(follower)
     if not journey then return {} end
     local leftOut, waiting, questsInLog = {}, {}, {}
     for position, step in ipairs(journey.steps) do
-        if not guide.getStepStatus(journey.progress, step) then
-            if journey:isLeftOut(position) then
-                leftOut[#leftOut + 1] = position
-            elseif journey:isPutOff(position) then
-                waiting[#waiting + 1] = position
-            end
+        local status = journey.statuses[position]
+        if not status and journey:isPutOff(position) then
+            waiting[#waiting + 1] = position
+        elseif status == "skipped" and not guide.getStepStatus(journey.progress, step) then
+            leftOut[#leftOut + 1] = position
         end
     end
     for quest in pairs(follower.live and journey.quests.active or guide.NONE) do
@@ -73,7 +72,7 @@ function guide.catchUpByLevel(follower, level)
     if not journey then return {} end
     return findChanges(record, function()
         local plan, count = journey:planLevelCatchUp(level, true)
-        if count > 0 then record.guide.keptOpen, journey.keptOpen = {}, {} end
+        for id in pairs(count > 0 and journey.keptOpen or guide.NONE) do journey.keptOpen[id] = nil end
         journey:follow(record, plan)
     end)
 end
