@@ -5,6 +5,15 @@
 #include "text.h"
 
 namespace tallowick {
+namespace {
+
+// Whether the server will not take this request, however often it is sent. It may take others.
+bool is_refused_for_good(int status) {
+    constexpr int signedOut = 401, tooSlow = 408, tooMany = 429;
+    return status / 100 == 4 && status != signedOut && status != tooSlow && status != tooMany;
+}
+
+}  // namespace
 
 HttpResponse ask_server(const AppStore& store, HttpClient& http, const ServiceWording& wording,
     const std::string& path, HttpRequest request) {
@@ -16,7 +25,9 @@ HttpResponse ask_server(const AppStore& store, HttpClient& http, const ServiceWo
     auto answer = take_answer(wording, [&] { return http.send(std::move(request)); });
     if (session) note_refusal(answer);
     if (answer.ok()) return answer;
-    const auto kind = answer.status == 404 ? Failure::Kind::missing : Failure::Kind::other;
+    const auto kind = answer.status == 404                 ? Failure::Kind::missing
+                      : is_refused_for_good(answer.status) ? Failure::Kind::refused
+                                                           : Failure::Kind::other;
     if (const auto told = server_error_text(answer)) throw Failure(*told, kind);
     throw worded(wording.refused, std::to_string(answer.status), kind);
 }

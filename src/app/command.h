@@ -41,7 +41,8 @@ struct Answer {
 };
 
 constexpr auto describe(Type<Failure::Kind>) {
-    return choices<Failure::Kind>("other", "offline", "missing", "called_off", "no_copy", "game_gone");
+    return choices<Failure::Kind>(
+        "other", "offline", "missing", "refused", "called_off", "no_copy", "game_gone");
 }
 
 namespace binding {

@@ -102,6 +102,7 @@ const Command commands[] = {
     {"upload_local_combat_log", finished, upload_local_combat_log, {"client", "logPath"}},
     {"spare_upload_line", now, &UploadLine::spare, {"isSpared"}},
     {"find_log_evenings", finished, find_log_evenings, {"logPath", "known", "pauseSeconds", "isOver"}},
+    {"find_log_begin", finished, find_log_begin, {"logPath", "from", "startUnix", "pauseSeconds"}},
     {"logs_delete_report", finished, logs_delete_report, {"code"}},
 
     // Warcraft Logs

@@ -9,7 +9,7 @@ namespace tallowick {
 class Failure : public std::runtime_error {
 public:
     // For code that acts on the reason, so that it need not read the sentence.
-    enum class Kind { other, offline, missing, called_off, no_copy, game_gone };
+    enum class Kind { other, offline, missing, refused, called_off, no_copy, game_gone };
 
     explicit Failure(const std::string& sentence, Kind kind = Kind::other)
         : std::runtime_error(sentence), kind(kind) {}

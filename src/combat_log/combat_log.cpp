@@ -111,6 +111,26 @@ std::vector<LogPart> find_evenings(
     });
 }
 
+LogBegin find_raid_begin(
+    const std::string& logPath, std::uint64_t from, std::int64_t startUnix, std::uint64_t pauseSeconds) {
+    return explain_failures(unreadable, [&] {
+        const std::time_t start = startUnix;
+        std::tm local{};
+        localtime_r(&start, &local);
+        const auto open = [&] {
+            auto lines = open_followed_log(logPath, from == 0 ? 0 : from - 1);
+            if (from != 0) lines.skip_rest_of_line();
+            return lines;
+        };
+        const RaidStart raid{.utcMs = startUnix * 1'000,
+            .localMs = (startUnix + local.tm_gmtoff) * 1'000,
+            .year = first_year(open(), time_of_change(logPath).value_or(start))};
+        const auto [place, beforeStartMs] =
+            find_raid_begin(open(), raid, static_cast<std::int64_t>(pauseSeconds) * 1'000);
+        return LogBegin{place, startUnix - beforeStartMs / 1'000};
+    });
+}
+
 std::string heading_of_part(const std::string& logPath, std::uint64_t begin) {
     if (begin == 0) return "";
     return explain_failures(unreadable,

@@ -32,6 +32,21 @@ CombatLogPreview preview_combat_log(
 std::vector<LogPart> find_evenings(
     const std::string& logPath, LogPart known, std::uint64_t pauseSeconds, bool isOver);
 
+// Where the raid begins in a log.
+struct LogBegin {
+    std::uint64_t place = 0;
+    std::int64_t startedAt = 0;  // the time of its first fight, or that of the start if there is none
+};
+
+constexpr auto describe(Type<LogBegin>) {
+    return record(field<&LogBegin::place>, field<&LogBegin::startedAt>);
+}
+
+// Finds the raid, after the byte `from` of a log, for which the player has started live mode at this time.
+// What was over so long before, and did not go on within such a pause, is left out.
+LogBegin find_raid_begin(
+    const std::string& logPath, std::uint64_t from, std::int64_t startUnix, std::uint64_t pauseSeconds);
+
 // The line with the game's version, which a part of a log needs to be read alone. It is empty if the log has
 // none, or if the part has its own.
 std::string heading_of_part(const std::string& logPath, std::uint64_t begin);

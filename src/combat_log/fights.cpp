@@ -131,6 +131,7 @@ public:
     struct FightEnd {
         std::uint64_t place;
         bool lacksStart;  // of a boss fight
+        std::int64_t startMs, lastCombatMs;
     };
 
     // Reads one line of a log that the game is still writing. Returns the end of the fight that it ends.
@@ -138,6 +139,9 @@ public:
 
     // Whether a fight ends with the log. One against weak enemies does, but a boss fight never does.
     bool ends_with_fight();
+
+    // The fight at the end of the log, as if it ended there.
+    std::optional<FightEnd> last_fight(const LogLines& lines) const;
 
     // Whether the year may have changed between the part before and this one.
     bool may_begin_a_year(const Analysis& before) const;
@@ -205,16 +209,25 @@ std::optional<Analysis::FightEnd> Analysis::follow(LogEvent& event, const LogLin
     const auto& name = knowledge_.names->events[event.fields[0]];
     read(event, name);
     if (closed_.empty()) return std::nullopt;
-    const bool isEncounter = closed_.back().isEncounter;
+    const auto& fight = closed_.back();
+    const bool isNamedAtEnd = name.kind == EventKind::encounter_end;
+    const FightEnd end{isNamedAtEnd ? lines.next_place() : lines.place(),
+        isNamedAtEnd && !fight.isEncounter,
+        fight.startMs,
+        fight.lastCombatMs};
     closed_.clear();
-    if (name.kind != EventKind::encounter_end) return FightEnd{lines.place(), false};
-    return FightEnd{lines.next_place(), !isEncounter};
+    return end;
 }
 
 bool Analysis::ends_with_fight() {
     if (!open_ || open_->isEncounter) return false;
     close();
     return !closed_.empty();
+}
+
+std::optional<Analysis::FightEnd> Analysis::last_fight(const LogLines& lines) const {
+    if (!open_) return std::nullopt;
+    return FightEnd{lines.next_place(), false, open_->startMs, open_->lastCombatMs};
 }
 
 void Analysis::read(LogEvent& event, const EventName& name) {
@@ -496,6 +509,30 @@ std::vector<LogPart> find_evenings(LogLines lines, LogPart known, std::int64_t p
     });
     if (isOver && evening.ends_with_fight()) evenings.back().end = lines.next_place();
     return evenings;
+}
+
+RaidBegin find_raid_begin(LogLines lines, const RaidStart& start, std::int64_t pauseMs) {
+    Analysis analysis({.year = start.year}, std::nullopt);
+    LogClock clock(start.year);
+    const auto before_start = [&](std::int64_t time) {
+        return milliseconds_between(time, clock.knows_utc() ? start.utcMs : start.localMs);
+    };
+    RaidBegin begin{lines.next_place()};
+    std::optional<Analysis::FightEnd> last;
+    const auto is_of_another = [&] { return last && before_start(last->lastCombatMs) > pauseMs; };
+    const auto go_on = [&](const Analysis::FightEnd& fight) {
+        const bool isAfterPause = last && milliseconds_between(last->lastCombatMs, fight.startMs) > pauseMs;
+        if (!last || (isAfterPause && is_of_another()))
+            begin = {last ? last->place : begin.place, before_start(fight.startMs)};
+        last = fight;
+    };
+    read_events(lines, clock, 0, wholeLog, [&](LogEvent& event) {
+        if (!lines.is_whole()) return false;
+        if (const auto fight = analysis.follow(event, lines)) go_on(*fight);
+        return true;
+    });
+    if (const auto fight = analysis.last_fight(lines)) go_on(*fight);
+    return is_of_another() ? RaidBegin{last->place} : begin;
 }
 
 CombatLogAnalysis analyze_combat_log(

@@ -60,4 +60,20 @@ constexpr auto describe(Type<LogPart>) { return record(field<&LogPart::begin>, f
 // and without a boss fight that had begun before: that one is of another report.
 std::vector<LogPart> find_evenings(LogLines lines, LogPart known, std::int64_t pauseMs, bool isOver);
 
+// The moment when the player has started live mode. Older clients write only the local time into their logs,
+// and no year.
+struct RaidStart {
+    std::int64_t utcMs = 0, localMs = 0;
+    std::int64_t year = 0;  // of the log's first line
+};
+
+struct RaidBegin {
+    std::uint64_t place = 0;
+    std::int64_t beforeStartMs = 0;  // how long before the start its first fight has begun
+};
+
+// Finds the place in a log where the raid begins that the player wants to follow. A fight is of another raid
+// if it was over so long before the start, and no other one followed within such a pause.
+RaidBegin find_raid_begin(LogLines lines, const RaidStart& start, std::int64_t pauseMs);
+
 }  // namespace tallowick

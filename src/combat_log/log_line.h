@@ -43,6 +43,9 @@ public:
     // The difference between the clock and UTC in the first line.
     std::int64_t ahead() const { return firstAheadMs_.value_or(0); }
 
+    // Whether the latest line contained that difference. If not, its time is that of the player's clock.
+    bool knows_utc() const { return !hoursAhead_.empty(); }
+
 private:
     std::optional<std::int64_t> read_anew(std::string_view header);
 

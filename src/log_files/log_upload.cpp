@@ -133,6 +133,11 @@ std::vector<LogPart> find_log_evenings(
     return during_raid([&] { return find_evenings(logPath, known, pauseSeconds, isOver); });
 }
 
+LogBegin find_log_begin(
+    const std::string& logPath, std::uint64_t from, std::int64_t startUnix, std::uint64_t pauseSeconds) {
+    return during_raid([&] { return find_raid_begin(logPath, from, startUnix, pauseSeconds); });
+}
+
 JsonValue logs_delete_report(const AppStore& store, HttpClient& http, const std::string& code) {
     if (!session_token(store))
         throw Failure("Sign in with Battle.net first to delete your uploaded reports.");

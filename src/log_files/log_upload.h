@@ -67,6 +67,11 @@ JsonValue upload_local_combat_log(const AppStore& store, HttpClient& http, Uploa
 std::vector<LogPart> find_log_evenings(
     const std::string& logPath, LogPart known, std::uint64_t pauseSeconds, bool isOver);
 
+// Where the raid begins in a log, after the byte `from`, if live mode follows it from `startUnix` on. What
+// was over so long before and did not go on within such a pause is left out.
+LogBegin find_log_begin(
+    const std::string& logPath, std::uint64_t from, std::int64_t startUnix, std::uint64_t pauseSeconds);
+
 JsonValue logs_delete_report(const AppStore& store, HttpClient& http, const std::string& code);
 
 }  // namespace tallowick

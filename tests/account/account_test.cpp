@@ -218,6 +218,26 @@ TEST_F(AccountTest, RelaysWithTheSessionAndItsOwnWords) {
     }
 }
 
+TEST_F(AccountTest, TellsARefusalFromWhatCanBeTriedAgain) {
+    using enum Failure::Kind;
+    const std::pair<int, Failure::Kind> cases[] = {{400, refused},
+        {401, other},
+        {403, refused},
+        {404, missing},
+        {413, refused},
+        {429, other},
+        {503, other}};
+    for (const auto& [status, kind] : cases) {
+        answer = [&](const auto&, const auto&) { return LoopbackServer::answer(status, ""); };
+        try {
+            logs_fetch_json(store, http, "/");
+            ADD_FAILURE() << status;
+        } catch (const Failure& failure) {
+            EXPECT_EQ(failure.kind, kind) << status;
+        }
+    }
+}
+
 TEST_F(AccountTest, LinksToTheWebSiteSignedInWhereItCan) {
     answer = [](const auto&, const auto&) { return LoopbackServer::answer(200, R"({"code":"a+/="})"); };
     const auto page = [&](std::optional<std::string> path) {

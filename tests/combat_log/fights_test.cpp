@@ -224,6 +224,41 @@ TEST(Fights, OfAnotherEveningAreKnownByThePauseBefore) {
         EXPECT_EQ(write_json(find_evenings(lines_of(log), known, 15 * minute, false)), write_json(evenings));
 }
 
+// Who starts live mode late gets the whole raid, but not the dungeon of the afternoon from the same log.
+TEST(Fights, BelongToTheRaidThatThePlayerFollowsLate) {
+    const auto raid = [](int ms) {
+        return start(ms) + swing(ms + 9'000, anna, ragnaros, 10) + end(ms + 60'000);
+    };
+    const auto idle = [](int ms) { return spell(ms, "SPELL_HEAL", bert, anna, "1,\"Heal\",0x2,50,0,0,nil"); };
+    // The player heals somebody in the city, which is no fight.
+    const auto dungeon = raid(0) + swing(70'000, anna, boar, 10) + swing(76'000, anna, boar, 10),
+               city = idle(10 * minute) + idle(20 * minute), first = raid(30 * minute),
+               second = first + raid(40 * minute),
+               pulled = start(50 * minute) + swing(51 * minute, anna, ragnaros, 10);
+    struct {
+        std::string before, raid;
+        int startMinute;
+    } cases[] = {
+        {"", dungeon + city, 10},
+        {"", dungeon + city + second, 15},
+        {dungeon + city, second, 31},
+        {dungeon + city, second, 55},
+        {dungeon + city, second + pulled, 58},
+        {dungeon + city + second, "", 58},
+        {dungeon + city + second + pulled, "", 80},
+        {"", "", 0},
+    };
+    for (const auto& [before, raid, startMinute] : cases) {
+        // April 21, 2026, 20:00 by the player's clock, which is not that of UTC
+        const auto startMs = 1'776'801'600'000 + startMinute * std::int64_t{minute};
+        const auto [begin, beforeStartMs] =
+            find_raid_begin(lines_of(before + raid), {startMs - 60 * minute, startMs, 2026}, 15 * minute);
+        EXPECT_EQ(fights_of((before + raid).substr(begin)).size(), fights_of(raid).size()) << startMinute;
+        const auto begunMinute = raid.empty() ? startMinute : before.empty() ? 0 : 30;
+        EXPECT_EQ(beforeStartMs, (startMinute - begunMinute) * minute) << startMinute;
+    }
+}
+
 // Another group's report begins where live mode had stopped before, perhaps in the middle of a line.
 TEST(Fights, OfWhichAnotherReportHasSeenTheBeginningAreLeftOut) {
     const auto seen = start(0) + swing(9'000, anna, ragnaros, 10),

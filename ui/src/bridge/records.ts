@@ -828,6 +828,11 @@ export interface LocalWtfBackup {
   clients: string[];
 }
 
+export interface LogBegin {
+  place: number;
+  startedAt: number;
+}
+
 export interface LogPart {
   begin: number;
   end: number;
@@ -1379,7 +1384,7 @@ export interface WtfCharacter {
 }
 
 /** Why something failed, see `kindOf`. */
-export type FailureKind = "other" | "offline" | "missing" | "called_off" | "no_copy" | "game_gone";
+export type FailureKind = "other" | "offline" | "missing" | "refused" | "called_off" | "no_copy" | "game_gone";
 
 /** What data/game/games.tsv tells of each game. */
 export const games: Readonly<Record<Game, GameFacts>> = {
@@ -1520,6 +1525,8 @@ export const commands = {
     invoke<CommunityPackDetailPayload>("fetch_community_pack", { packId, preview }),
   fetchWclCharacterProfile: (client: WowClient, rest: WantedCharacter) =>
     invoke<WclCharacterProfile>("fetch_wcl_character_profile", { client, ...rest }),
+  findLogBegin: (logPath: string, from: number, startUnix: number, pauseSeconds: number) =>
+    invoke<LogBegin>("find_log_begin", { logPath, from, startUnix, pauseSeconds }),
   findLogEvenings: (logPath: string, known: LogPart, pauseSeconds: number, isOver: boolean) =>
     invoke<LogPart[]>("find_log_evenings", { logPath, known, pauseSeconds, isOver }),
   getActiveOtaUi: () =>
