@@ -183,8 +183,9 @@ class RaidNight {
   write(event) {
     const time = new Date(this.now);
     const date = `${time.getUTCMonth() + 1}/${time.getUTCDate()}/${time.getUTCFullYear()}`;
+    // The game writes the player's clock, and behind the milliseconds how many hours that is ahead of UTC: here none.
     const clock = [time.getUTCHours(), time.getUTCMinutes(), time.getUTCSeconds()].map(two).join(":");
-    this.lines.push(`${date} ${clock}.${String(this.now % 1000).padStart(3, "0")}1  ${event}\r\n`);
+    this.lines.push(`${date} ${clock}.${String(this.now % 1000).padStart(3, "0")}0  ${event}\r\n`);
   }
 
   event(name, from, to, ...rest) {

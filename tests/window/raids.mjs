@@ -10,7 +10,15 @@
 //     node tests/window/raids.mjs 3 [first number of the dice]
 
 import assert from "node:assert/strict";
-import { appendFileSync, existsSync, readdirSync, rmSync, utimesSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 
@@ -108,13 +116,16 @@ class Raids {
     report.title = title;
   }
 
-  async share({ visibility }) {
+  async choose(selector, visibility) {
     const choose = (list, visibility) => {
       list.value = visibility;
       list.dispatchEvent(new Event("change", { bubbles: true }));
     };
-    await this.program.evaluate(choose, await this.program.find(".logs-line select"), visibility);
+    await this.program.evaluate(choose, await this.program.find(selector), visibility);
   }
+
+  /** The choice for the next upload. Live mode goes on with a report if it is the same as at its last start. */
+  share = ({ chosen }) => this.choose(".logs-line select", chosen);
 
   /**
    * The raid kills a boss. After a new login the game starts a new log. Without one, it continues the log of the week
@@ -132,8 +143,11 @@ class Raids {
     if (!isThere || (isLogin && !logName))
       this.logs[flavor] = { path: join(this.game, folder, "Logs", logName ?? ownName), fights: [] };
     const { path, fights } = this.logs[flavor];
-    appendFileSync(path, text + leaving);
-    utimesSync(path, now, now);
+    // The log must never have a time that the played clock does not know.
+    const next = join(this.game, "next-log.txt");
+    writeFileSync(next, (isThere && existsSync(path) ? readFileSync(path) : "") + text + leaving);
+    utimesSync(next, now, now);
+    renameSync(next, path);
     fights.push(pulled);
     return pulled;
   }
@@ -184,10 +198,14 @@ class Raids {
     },
   };
 
+  planned(flavor) {
+    const chosen = this.random.pick(choices);
+    return { title: untitled(), flavor, chosen, visibility: chosen, fights: [] };
+  }
+
   /** Another raid on the same evening, with a report of its own. The last upload of the first one may still be running. */
   async anotherRaid(flavor, title = "") {
-    const { random } = this;
-    const report = { title: untitled(), flavor, visibility: random.pick(choices), fights: [] };
+    const report = this.planned(flavor);
     this.tell(`Another raid, ${report.visibility}, "${title}"`);
     if (title) await this.name(report, title);
     await this.share(report);
@@ -226,9 +244,15 @@ class Raids {
   }
 
   async makePrivate(report) {
-    this.tell("Chooses Private while the program uploads.");
+    this.tell("Chooses Private while the program uploads by hand.");
     report.visibility = "private";
-    await this.share(report);
+    await this.share({ chosen: "private" });
+  }
+
+  async makeLivePrivate(report) {
+    this.tell("Makes tonight's report private while the program uploads.");
+    report.visibility = "private";
+    await this.choose(`[aria-label="Who may see tonight's report"]`, "private");
   }
 
   /** The reports that have fights of the client's newest log. */
@@ -244,7 +268,10 @@ class Raids {
     const [chosen, isArchived] = [random.pick(choices), random.chance(0.5)];
     this.tell(`Uploads the log by hand, ${chosen}${isArchived ? ", with its archive" : ""}`);
     await this.select(flavor);
-    await this.share({ visibility: chosen });
+    await this.program.evaluate(() => void dispatchEvent(new Event("focus")));
+    const shown = () => document.querySelector("[aria-label='Combat log']").value;
+    await until("the log in the list", async () => (await this.program.evaluate(shown)) === path);
+    await this.share({ chosen });
     await program.evaluate((isArchived) => {
       const boxes = [...document.querySelectorAll(".checkbox-row")];
       const { control } = boxes.find(({ textContent }) => textContent.includes("Auto-archive"));
@@ -359,7 +386,7 @@ class Raids {
     const named = random.pick(["before the evening", "before the raid", "between two bosses", "at the end"]);
     const hasTwoGroups = random.chance(0.2) && !isLeftOn;
     const isTired = random.chance(0.2) && !isLeftOn && !hasTwoGroups;
-    const report = { title: untitled(), flavor, visibility: random.pick(choices), fights: [] };
+    const report = this.planned(flavor);
     const midnight = this.clock.now() - (this.clock.now() % day) + random.pick([1, 2, 3]) * day;
     this.clock.set(midnight + hours * hour);
     this.tell(
@@ -375,7 +402,6 @@ class Raids {
       this.tell("Nobody thinks of live mode.");
       if (this.followed) await this.stop();
       this.raid(flavor, 2, isLogin);
-      await this.program.evaluate(() => void dispatchEvent(new Event("focus")));
       await this.uploadByHand(flavor);
       return void (await this.anotherRaid(flavor));
     }
@@ -410,7 +436,7 @@ class Raids {
     if (hasTwoGroups) this.desktop.outside.misbehave({ ...uploads, delay: 1500, times: 1 });
     if (hasTwoGroups || isTired) kill();
     else {
-      if (random.chance(0.3)) await this.duringUpload(kill, () => this.makePrivate(report));
+      if (random.chance(0.3)) await this.duringUpload(kill, () => this.makeLivePrivate(report));
       else kill();
       await this.served();
     }

@@ -392,6 +392,7 @@ async function withLogs(kept?: Record<string, string>, paths = ["/a.txt"]) {
       files: logFiles.map((file) => ({ ...file, ...firstLineOf(file) })),
       archives: [],
     }),
+    find_log_begin: ({ from, startUnix }: Wishes) => ({ place: from, startedAt: startUnix }),
     find_log_evenings: ({ logPath, known }: Wishes) => [
       { ...known, end: logFiles.find(({ path }) => path === logPath)!.sizeBytes },
     ],
@@ -407,11 +408,11 @@ async function withLogs(kept?: Record<string, string>, paths = ["/a.txt"]) {
   const logs = {
     files: await import("../src/state/logs/files"),
     live: { ...(await import("../src/state/logs/live")), ...(await import("../src/state/logs/tonight")) },
-    report: await import("../src/state/logs/report"),
+    report: { ...(await import("../src/state/logs/report")), ...(await import("../src/state/logs/sharing")) },
     reports: await import("../src/state/logs/reports"),
     route: await import("../src/state/logs/route"),
     sharing: {
-      ...(await import("../src/state/logs/sharing")),
+      ...(await import("../src/state/logs/choice")),
       ...(await import("../src/state/logs/upload")),
     },
   };
@@ -481,16 +482,17 @@ test("a live report is seen by those whom the player last chose, and by nobody o
   isSeenBy("private");
   server.meanwhile = async () => {};
 
-  // An upload that more people can see does not make the report public. One that fewer people can see restricts the
-  // report at once.
-  sharing.visibility.value = "guild";
+  // The choice for the next upload changes tonight's report only if the player says so.
+  for (const visibility of ["guild", "public", "guild"] as const) sharing.visibility.value = visibility;
   await tick(0);
   isSeenBy("private");
-  await report.setSharing({ visibility: "public", guildId: null });
-  sharing.visibility.value = "private";
-  await tick(0);
-  isSeenBy("private");
-  expect(toast.info.value).toBe(`Live Log ${code}: visibility is private now.`);
+  expect(toast.offers.value.map(({ text }) => text)).toEqual([
+    "Tonight's report stays private. Your choice is for the next upload.",
+  ]);
+  await toast.accept(toast.offers.value[0]!);
+  isSeenBy("guild");
+  await live.shareTonight({ visibility: "public", guildId: null });
+  isSeenBy("public");
 
   server.meanwhile = () => report.deleteReport(code).then(() => {});
   await played();
@@ -499,12 +501,12 @@ test("a live report is seen by those whom the player last chose, and by nobody o
 });
 
 test("who makes a live report private does not wait for the upload that runs", async () => {
-  const { server, sharing, played, start, stop, tick } = await withLive();
+  const { server, live, played, start, stop, tick } = await withLive();
   await start();
   const upload = later<void>();
   server.meanwhile = () => upload.promise;
   await played();
-  sharing.visibility.value = "private";
+  void live.shareTonight({ visibility: "private", guildId: null });
   await tick(0);
   expect(server.look()).toEqual({ TW0000000000: "private" });
   upload.answer(); // the server is told the old choice again
@@ -544,7 +546,7 @@ test("live mode follows its own log and newer ones, whatever is selected", async
   await played(next);
   await start();
   expect(sent()).toEqual([["/b.txt", code]]);
-  expect(live.live.value!.code).toBe(code);
+  expect(live.tonight.value!.code).toBe(code);
   await stop();
 });
 
@@ -558,7 +560,7 @@ test("who leaves the page in the midst of a raid can go on with the same report"
   file.sizeBytes += 100;
   toast.accept(toast.offers.value[0]!);
   await tick(0);
-  expect([page.page.value, live.live.value!.client.id]).toEqual(["parses", core.clients[0]!.id]);
+  expect([page.page.value, live.tonight.value!.client.id]).toEqual(["parses", core.clients[0]!.id]);
   expect(server.uploads.map(({ reportCode }) => reportCode)).toEqual([null, "TW0000000000"]);
   await stop();
 });
@@ -572,7 +574,7 @@ test("a live report goes on after a crash, with what it lacks", async () => {
   server.reports = before.server.reports;
   core.answers.server_api_request = () => Promise.reject("Nobody has changed who may see it.");
   await start();
-  expect([live.live.value!.code, server.uploads.length]).toEqual(["TW0000000000", 0]);
+  expect([live.tonight.value!.code, server.uploads.length]).toEqual(["TW0000000000", 0]);
   file.sizeBytes += 100;
   await stop();
   expect(server.uploads.map(({ reportCode }) => reportCode)).toEqual(["TW0000000000"]);
@@ -605,6 +607,7 @@ test("the last fights are still sent if the program was closed during their uplo
 
   // The last upload of the first group fails.
   server.meanwhile = async () => {};
+  live.title.write("First group");
   await start();
   core.answers.upload_local_combat_log = () => Promise.reject("The line is cut.");
   file.sizeBytes = 600;
@@ -653,7 +656,7 @@ test("who starts before the raid publishes neither an old one nor the dungeons o
   file.modifiedUnix -= 3 * 3600;
   await files.rescan();
   await start();
-  expect([server.uploads, live.live.value!.syncedAt]).toEqual([[], null]);
+  expect([server.uploads, live.tonight.value!.syncedAt]).toEqual([[], null]);
   logFiles.unshift({ ...file, path: "/tonight.txt", modifiedUnix: file.modifiedUnix + 11_000 });
   await tick();
   await stop();
@@ -720,6 +723,7 @@ test("the next raid night gets a report of its own, and a new login on the same 
   await files.rescan();
   live.start();
   for (const [path, later] of logs) {
+    vi.setSystemTime((begin + later) * 1000);
     Object.assign(file, { path, modifiedUnix: begin + later, sizeBytes: file.sizeBytes + 1 });
     await tick();
   }
@@ -841,18 +845,17 @@ test("what is planned for others while a report is uploaded does not change it",
   live.title.write("Alts");
   first.answer();
   await tick(0);
-  expect([live.live.value!.title, live.title.text]).toEqual(["", "Alts"]);
+  expect([live.tonight.value!.title, live.title.text]).toEqual(["", "Alts"]);
   clients.select(core.clients[0]!.id);
 
   const second = later<void>();
   server.meanwhile = () => second.promise;
   await played();
-  sharing.visibility.value = "guild";
   await stop();
   sharing.visibility.value = "private"; // for the next raid
   second.answer();
   await tick(0);
-  expect(server.look()).toEqual({ TW0000000000: "guild" });
+  expect(server.look()).toEqual({ TW0000000000: "public" });
 
   // The second group has nothing on the server yet when it stops.
   live.title.write("Guild");
@@ -931,91 +934,56 @@ test("an evening is seen by those chosen for it, though an earlier one of the sa
   expect(files.codesOfLog(files.logs.value!.files[0]!)).toEqual(["TW0000000000", "TW0000000001"]);
 });
 
-/** What the version before this one stored: an evening, and the reports of each log with the bytes that they have. */
-function olderBook(evening: Wishes, ...logs: string[][]) {
-  const client = new FakeCore().clients[0]!;
-  const wished = { visibility: "public", guildId: null };
-  const logged = [["/a.txt", { size: 100, isOver: false, firstByte: 0, sentBytes: 100 }]];
-  const known = {
-    client,
-    userId: 1,
-    code: "TWA",
-    title: null,
-    wished,
-    owed: null,
-    logs: logged,
-    path: "/a.txt",
-  };
-  return {
-    "tw:liveNights": JSON.stringify([{ ...known, since: 0, syncedAt: 0, ...evening }]),
-    "tw:sentLogs": JSON.stringify(logs),
-  };
-}
 const shared = (code: string, visibility = "public") => ({ code, title: "", fights: [], visibility });
 
-test("a log from which an earlier version sent an evening gives the next one the chosen sharing", async () => {
-  const writtenAt = Date.now() / 1000 - 48 * 3600;
-  const logs = [["/a.txt", { size: 50, isOver: true, firstByte: 0, sentBytes: 50 }]];
-  const older = olderBook({ writtenAt, logs }, ["/a.txt", "TWA", "50"]);
-  const { server, files, sharing, played, start, stop } = await withLive(older);
-  server.reports.set("TWA", shared("TWA", "private"));
-  sharing.visibility.value = "public";
-  await start();
-  await played();
-  await stop();
-  expect(server.uploads[0]).toMatchObject({ visibility: "public", part: { begin: 50 } });
-  expect(files.codesOfLog(files.logs.value!.files[0]!)).toEqual(["TWA", "TW0000000000"]);
-  // The earlier version can go on with both.
-  const [tonight, monday] = JSON.parse(localStorage.getItem("tw:liveNights")!);
-  expect([monday.code, tonight.logs[0]]).toMatchObject([
-    "TWA",
-    ["/a.txt", { firstByte: 50, sentBytes: 200 }],
+test("the book of the version before is read, and stays as it is", async () => {
+  const client = new FakeCore().clients[0]!;
+  const logOf = (path: string, log: object) => [
+    `The first line of ${path}`,
+    { path, begin: 0, end: 100, size: 100, isOver: true, ...log },
+  ];
+  const guild = { visibility: "guild", guildId: 7 };
+  const evening = { client, userId: 1, title: "", since: 0, path: "/a.txt", writtenAt: 0, syncedAt: 0 };
+  const [known, owing] = [
+    { wished: guild, owed: null },
+    { wished: guild, owed: { ...guild, visibility: "private" } },
+  ];
+  const older = JSON.stringify([
+    { ...evening, ...known, code: "TWA", logs: [logOf("/a.txt", { due: 200 })] },
+    { ...evening, ...owing, code: "TWB", logs: [logOf("/b.txt", {})] },
+    { client, userId: 1, code: "TWC", logs: [logOf("/c.txt", {})] },
+    { client, userId: 1, code: "TWD", isDeleted: true, logs: [logOf("/c.txt", {})] },
+    // An upload by hand that ended with the program, after the player had chosen Private
+    {
+      client,
+      userId: 1,
+      code: null,
+      sentFor: "public",
+      logs: [logOf("/d.txt", { end: 0, due: 100, tried: 100 })],
+    },
   ]);
-  expect(localStorage.getItem("tw:sentLogs")).toBe('[["/a.txt","TWA","50","TW0000000000","200"]]');
-});
-
-test("an evening without a title that an earlier version began is not sent again at every Stop", async () => {
-  const older = olderBook({ writtenAt: Date.now() / 1000 }, ["/a.txt", "TWA", "100"]);
-  const { server, start, stop, played } = await withLive(older);
-  server.reports.set("TWA", shared("TWA"));
-  await start();
-  await stop();
-  expect(server.uploads).toEqual([]);
-  await start();
-  await played();
-  await stop();
-  expect(server.uploads.map(({ reportCode }) => reportCode)).toEqual(["TWA"]);
-});
-
-test("the last fights that an earlier version could not send are sent", async () => {
-  const logs = [["/a.txt", { size: 50, isOver: false, firstByte: 0, sentBytes: 50, due: 80 }]];
-  const { core, server, live, logFiles } = await withLogs(olderBook({ writtenAt: 0, logs }));
+  const kept = { "tw:logReports": older, "tw:logSharing": '{"visibility":"private","guildId":null}' };
+  const { core, server, live, files, logFiles, sharing, tick } = await withLive(kept, [
+    "/a.txt",
+    "/b.txt",
+    "/c.txt",
+    "/d.txt",
+  ]);
   core.answers.is_wow_running = () => false;
-  server.reports.set("TWA", shared("TWA"));
   logFiles[0]!.sizeBytes = 200;
-  await live.sendRest();
-  expect(server.uploads).toMatchObject([{ reportCode: "TWA", part: { begin: 0, end: 80 } }]);
-});
-
-test("who goes back to the earlier version and returns finds what both have sent", async () => {
-  const before = await withLive();
-  await before.start();
-  await before.stop();
-  const kept = { ...localStorage };
-  vi.useRealTimers();
-  // The earlier version names the evening, and uploads another log by hand.
-  const [evening] = JSON.parse(kept["tw:liveNights"]!);
-  kept["tw:liveNights"] = JSON.stringify([{ ...evening, title: "Monday" }]);
-  kept["tw:sentLogs"] = '[["/a.txt","TW0000000000","100"],["/b.txt","TWB","70"]]';
-  const { server, files, logFiles, live, start, stop, played } = await withLive(kept, ["/a.txt", "/b.txt"]);
-  logFiles[1]!.modifiedUnix -= 3600;
-  server.reports = before.server.reports.set("TWB", shared("TWB"));
-  await start();
-  await played();
-  await stop();
-  expect(server.uploads).toMatchObject([{ reportCode: "TW0000000000", title: "Monday" }]);
-  expect(live.live.value).toBe(null);
-  expect(files.logs.value!.files.map((log) => files.codesOfLog(log))).toEqual([["TW0000000000"], ["TWB"]]);
+  for (const code of ["TWA", "TWB", "TWC"]) server.reports.set(code, shared(code, "guild"));
+  await files.rescan();
+  const codes = () => files.logs.value!.files.map((log) => files.codesOfLog(log));
+  expect(codes()).toEqual([["TWA"], ["TWB"], ["TWC"], []]);
+  sharing.tellOfCutOff();
+  for (const _ of [1, 2]) await live.sendRest();
+  await tick();
+  expect(server.uploads).toMatchObject([
+    { reportCode: "TWA", part: { begin: 0, end: 200 }, visibility: "guild" },
+    { reportCode: null, logPath: "/d.txt", visibility: "private" },
+  ]);
+  expect(server.look()).toEqual({ TWA: "guild", TWB: "private", TWC: "guild", TW0000000001: "private" });
+  expect(localStorage.getItem("tw:logReports")).toBe(older);
 });
 
 test("who signs in on a raider's computer does not go on with the raider's report", async () => {
@@ -1034,13 +1002,14 @@ test("the next night's report is seen by nobody whom the player has not chosen f
   await report.openReport("TW0000000000");
   await report.setSharing({ visibility: "public", guildId: null }); // the player makes it public for the raid
   Object.assign(file, { path: "/next.txt", modifiedUnix: file.modifiedUnix + 100_000 });
+  vi.setSystemTime(file.modifiedUnix * 1000);
   await tick();
   await stop();
   expect(server.look()).toEqual({ TW0000000000: "public", TW0000000001: "private" });
 });
 
 test("a live report follows the player to the guild that he chooses", async () => {
-  const { core, server, sharing, start, stop, tick } = await withLive();
+  const { core, server, sharing, toast, start, stop } = await withLive();
   const guilds = [{ id: 7 }, { id: 8 }];
   const read = core.answers.logs_fetch_json!;
   core.answers.logs_fetch_json = (wishes) =>
@@ -1049,18 +1018,17 @@ test("a live report follows the player to the guild that he chooses", async () =
   await start();
   expect(server.uploads[0]!.guildId).toBe(7);
   sharing.chooseGuild(8);
-  await tick(0);
+  await toast.accept(toast.offers.value[0]!);
   expect(server.reports.get("TW0000000000")).toMatchObject({ visibility: "guild", guildId: 8 });
   await stop();
 });
 
 test("nobody is told that a report is closed while the server keeps it open", async () => {
-  const { core, server, live, sharing, toast, played, start, stop, tick } = await withLive();
+  const { core, server, live, toast, played, start, stop } = await withLive();
   await start();
   core.answers.server_api_request = () => ({ code: "TW0000000000", visibility: "public" });
-  sharing.visibility.value = "private";
-  await tick(0);
-  expect(toast.error.value).toBe("Report TW0000000000 may still be seen by more people than you chose.");
+  await live.shareTonight({ visibility: "private", guildId: null });
+  expect(toast.error.value).toMatch(/^Report TW0000000000 may still be seen by more people than you chose: /);
   await played();
   expect([server.uploads.length, live.problem.value]).toEqual([1, toast.error.value]);
   core.answers.server_api_request = server.change;
@@ -1073,7 +1041,7 @@ test("whoever chose Private finds it chosen after a restart", async () => {
   const { sharing } = await withLogs();
   sharing.visibility.value = "private";
   vi.resetModules();
-  expect((await import("../src/state/logs/sharing")).visibility.value).toBe("private");
+  expect((await import("../src/state/logs/choice")).visibility.value).toBe("private");
 });
 
 test("a packed log that somebody puts beside those of the game is not published", async () => {
@@ -1115,7 +1083,7 @@ test("a private report is not taken for deleted when the sign-in has ended", asy
   server.isStranger = true;
   core.answers.get_tallowick_auth_status = () => ({ loggedIn: false });
   await played();
-  expect(live.live.value?.code).toBe("TW0000000000");
+  expect(live.tonight.value?.code).toBe("TW0000000000");
   expect(live.problem.value).toMatch(/^You are signed out/);
   await stop();
 });
@@ -1660,11 +1628,11 @@ test("an archive forgets a report that was deleted, although its name has the co
 const cutOff = () => Promise.reject("The line is cut.");
 
 test("whatever fails at Stop, the report gets all its last fights, and is closed to whom the player did not choose", async () => {
-  const { core, server, live, report, sharing, file, logFiles, start, stop, tick } = await withLive();
+  const { core, server, live, report, file, logFiles, start, stop, tick } = await withLive();
   core.answers.is_wow_running = () => false;
   await start();
   core.answers.server_api_request = cutOff;
-  sharing.visibility.value = "private";
+  await live.shareTonight({ visibility: "private", guildId: null });
   file.sizeBytes += 100;
   logFiles.unshift({ ...file, path: "/b.txt", modifiedUnix: file.modifiedUnix + 50 });
   await stop();
@@ -1680,8 +1648,8 @@ test("whatever fails at Stop, the report gets all its last fights, and is closed
   // What the player chooses on the report's page replaces what could not be changed before.
   await start();
   core.answers.server_api_request = cutOff;
-  sharing.visibility.value = "guild";
-  sharing.visibility.value = "private";
+  await live.shareTonight({ visibility: "guild", guildId: 7 }); // this is taken back
+  await live.shareTonight({ visibility: "private", guildId: null });
   await stop();
   core.answers.server_api_request = server.change;
   await report.openReport("TW0000000000");
@@ -1761,7 +1729,7 @@ test("who chooses Private during the first upload and closes the program has no 
 
 test("who makes a live report private during an upload and closes the program has a private report", async () => {
   for (const isOnItsPage of [true, false]) {
-    const { core, server, report, sharing, start, played, tick } = await withLive();
+    const { core, server, live, report, start, played, tick } = await withLive();
     await start();
     const upload = later<void>();
     server.meanwhile = () => upload.promise;
@@ -1770,7 +1738,7 @@ test("who makes a live report private during an upload and closes the program ha
     if (isOnItsPage) {
       await report.openReport("TW0000000000");
       await report.setSharing({ visibility: "private", guildId: null });
-    } else sharing.visibility.value = "private";
+    } else void live.shareTonight({ visibility: "private", guildId: null });
     await tick(0);
     const kept = { ...localStorage };
     upload.answer(); // the server is told the old choice again
@@ -1809,6 +1777,7 @@ test("no other group's report begins with what the last one has seen", async () 
   const { core, server, live, report, file, played, start, stop, tick } = await withLive();
   const look = core.answers.find_log_evenings!;
   core.answers.find_log_evenings = ({ known }) => [{ ...known, end: 60 }]; // the last pull is not over
+  live.title.write("First group");
   await start();
   await stop();
   core.answers.find_log_evenings = look;
@@ -1925,6 +1894,82 @@ test("what the server refuses is tried a few times a day, and other raids do not
   await played(logFiles[0]);
   expect(server.uploads.at(-1)).toMatchObject({ logPath: "/c.txt", part: { end: 200 } });
   await stop();
+});
+
+const refuse = () => Promise.reject(Object.assign(new Error("The log is damaged."), { kind: "refused" }));
+
+test("a log that the server refuses during the raid does not hold back the next one", async () => {
+  const { core, server, live, file, logFiles, start, stop, tick, played } = await withLive();
+  core.answers.upload_local_combat_log = (wishes) =>
+    wishes.logPath === "/a.txt" ? refuse() : server.upload(wishes);
+  await start();
+  logFiles.unshift({ ...file, path: "/b.txt", modifiedUnix: file.modifiedUnix + 60 });
+  await tick();
+  await played(logFiles[0]);
+  expect(server.uploads.map(({ logPath }) => logPath)).toEqual(["/b.txt", "/b.txt"]);
+  expect(live.problem.value).toBe("");
+  core.answers.upload_local_combat_log = server.upload;
+  await tick(10 * 60_000);
+  expect(server.uploads.at(-1)).toMatchObject({ logPath: "/a.txt", reportCode: "TW0000000000" });
+  await stop();
+});
+
+test("fights that cannot be shown are sent once all the same", async () => {
+  const { core, server, report, played, start, stop, tick } = await withLive();
+  await start();
+  await report.openReport("TW0000000000");
+  const read = core.answers.logs_fetch_json!;
+  core.answers.logs_fetch_json = (wishes) =>
+    wishes.relPathAndQuery.includes("/fights/") ? cutOff() : read(wishes);
+  core.answers.upload_local_combat_log = async (wishes) => {
+    const answer = await server.upload(wishes);
+    answer.overview!.fights[0]!.rawEndLine = 900; // the open fight has grown
+    return answer;
+  };
+  await played();
+  await tick();
+  expect(server.uploads.map(({ part }) => part.end)).toEqual([100, 200]);
+  await stop();
+});
+
+test("a log of last week is in no report of tonight, wherever it comes from", async () => {
+  const { core, server, files, file, logFiles, sharing, start, stop, tick } = await withLive();
+  const { question } = await import("../src/state/question");
+  const isOld = (path: string) => path !== "/tonight.txt";
+  core.answers.find_log_begin = ({ logPath, from, startUnix }) => ({
+    place: isOld(logPath) ? 100 : from,
+    startedAt: startUnix,
+  });
+  await start();
+  logFiles.unshift({ ...file, path: "/friend.txt", modifiedUnix: file.modifiedUnix + 30 });
+  await tick();
+  expect(server.uploads).toEqual([]);
+  files.select("/a.txt");
+  sharing.archivesAfterUpload.value = false;
+  void sharing.uploadLog();
+  await tick(0);
+  expect([question.value, server.uploads.length]).toEqual([undefined, 1]);
+  logFiles.unshift({ ...file, path: "/tonight.txt", modifiedUnix: file.modifiedUnix + 60 });
+  await tick();
+  await stop();
+  expect(server.uploads.map(({ logPath }) => logPath)).toEqual(["/a.txt", "/tonight.txt"]);
+});
+
+test("a report that was deleted during an upload stays deleted, though the program ends", async () => {
+  const before = await withLive();
+  await before.start();
+  const upload = later<void>();
+  before.server.meanwhile = () => upload.promise;
+  await before.played();
+  await before.report.deleteReport("TW0000000000");
+  const kept = { ...localStorage };
+  upload.answer(); // this brings the report back
+  await before.tick(0);
+  vi.useRealTimers();
+  const { server, live } = await withLogs(kept);
+  server.reports.set("TW0000000000", shared("TW0000000000"));
+  await live.sendRest();
+  expect(server.look()).toEqual({});
 });
 
 test("other raids do not wait for one whose log was deleted before anything of it was sent", async () => {

@@ -11,6 +11,10 @@ export interface Sharing {
 
 const reach: Visibility[] = ["private", "guild", "public"];
 export const isWider = (one: Visibility, other: Visibility) => reach.indexOf(one) > reach.indexOf(other);
+/** Whether the same people can see both. Without an id, it is the player's first guild, which is not known yet. */
+export const isSameSharing = (one: Sharing, other: Sharing): boolean =>
+  one.visibility === other.visibility &&
+  (one.visibility !== "guild" || one.guildId === other.guildId || !one.guildId || !other.guildId);
 /** Returns the wished sharing, but the earlier one if the wish would show the report to more people. */
 export const narrowed = (before: Sharing, wished: Sharing): Sharing =>
   isWider(wished.visibility, before.visibility) ? before : wished;

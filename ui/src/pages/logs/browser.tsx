@@ -9,7 +9,7 @@ import { profile } from "../../state/logs/rankings";
 import { isLocal, overview } from "../../state/logs/report";
 import { openSoughtReport, query } from "../../state/logs/reports";
 import { flavor, openCharacter, openRankings, openReportList, route } from "../../state/logs/route";
-import { loadGuilds } from "../../state/logs/sharing";
+import { loadGuilds } from "../../state/logs/choice";
 import { characters } from "../../state/warcraft-logs/characters";
 import { SearchInput } from "../../widgets/field";
 import { StageHeader, StageTabs } from "../../widgets/stage";

@@ -1,16 +1,17 @@
 import { useSignal } from "@preact/signals";
 import { useEffect } from "preact/hooks";
-import { type SharedReport, type Sharing, type Visibility } from "../../bridge/reports";
+import type { SharedReport, Visibility } from "../../bridge/reports";
 import { countLabel, formatDurationMs, formatFileSize, formatRaidTime } from "../../format";
 import { loggedIn } from "../../state/account";
 import * as report from "../../state/logs/report";
 import { openReportList, route } from "../../state/logs/route";
-import { guilds } from "../../state/logs/sharing";
+import { askToDelete, setSharing } from "../../state/logs/sharing";
 import { publishPreview, uploading } from "../../state/logs/upload";
 import { Boundary } from "../../widgets/boundary";
 import { FightBreakdown } from "./fight";
 import { Missing } from "./parts";
 import { Pulls } from "./pulls";
+import { SharingList } from "./sharing-list";
 
 /** The page of a report: where it is stored, who can see it, and its pulls. */
 export function ReportPage() {
@@ -73,36 +74,21 @@ function SharedActions({ shown }: { shown: SharedReport }) {
   );
 }
 
-const choiceOf = ({ visibility = "public", guildId }: Partial<Sharing>): string =>
-  visibility === "guild" ? `guild:${guildId}` : visibility;
-
-async function chooseSharing(list: HTMLSelectElement): Promise<void> {
-  const [visibility, id] = list.value.split(":");
-  await report.setSharing({ visibility: visibility as Visibility, guildId: id ? Number(id) : null });
-  list.value = choiceOf(report.overview.value ?? {}); // if the change failed, the old choice returns
-}
-
-function OwnerActions({ shown }: { shown: SharedReport }) {
-  return (
-    <>
-      <select
-        class="tw-select"
-        aria-label="Who may see the report"
-        value={choiceOf(shown)}
-        onChange={(event) => chooseSharing(event.currentTarget)}
-      >
-        <option value="public">Share: Public</option>
-        {guilds.value.map(({ id, name }) => (
-          <option key={id} value={`guild:${id}`}>{`Share: Guild <${name}>`}</option>
-        ))}
-        <option value="private">Share: Private</option>
-      </select>
-      <button class="danger" onClick={() => report.askToDelete(shown)}>
-        Delete
-      </button>
-    </>
-  );
-}
+const OwnerActions = ({ shown }: { shown: SharedReport }) => (
+  <>
+    <SharingList
+      label="Who may see the report"
+      sharing={report.sharingIn(shown)}
+      onChoose={async (sharing) => {
+        await setSharing(sharing);
+        return report.sharingIn(report.overview.value ?? shown);
+      }}
+    />
+    <button class="danger" onClick={() => askToDelete(shown)}>
+      Delete
+    </button>
+  </>
+);
 
 /** The last fight can be seen for so long. Usually the next one is loaded by then. */
 const patienceMs = 150;

@@ -5,7 +5,7 @@ import { userId } from "../../state/account";
 import { openReport } from "../../state/logs/report";
 import * as list from "../../state/logs/reports";
 import { flavor } from "../../state/logs/route";
-import { guilds } from "../../state/logs/sharing";
+import { guilds } from "../../state/logs/choice";
 import { DataTable, KindPills, Section } from "../../widgets/views";
 import { isMissing, Missing, Time } from "./parts";
 

@@ -6,7 +6,7 @@ import { selected } from "../../state/clients";
 import * as files from "../../state/logs/files";
 import * as live from "../../state/logs/live";
 import { preview } from "../../state/logs/report";
-import * as sharing from "../../state/logs/sharing";
+import * as choice from "../../state/logs/choice";
 import * as tonight from "../../state/logs/tonight";
 import * as upload from "../../state/logs/upload";
 import { showInFileManager } from "../../state/machine";
@@ -14,6 +14,7 @@ import { CheckRow } from "../../widgets/field";
 import { Remedy } from "../../widgets/remedy";
 import { Section } from "../../widgets/views";
 import { Archives } from "./archives";
+import { SharingList } from "./sharing-list";
 
 const visibilities: [id: Visibility, label: string][] = [
   ["public", "Public (Listed & Ranked)"],
@@ -49,11 +50,11 @@ export function UploadCard() {
 }
 
 function SharingChoice() {
-  const { visibility, guilds, guildId } = sharing;
+  const { visibility, guilds, guildId } = choice;
   return (
     <div class="logs-line">
       <label class="logs-line">
-        Sharing:
+        {tonight.tonight.value ? "Sharing of the next upload:" : "Sharing:"}
         <select
           class="tw-select"
           value={visibility.value}
@@ -76,7 +77,7 @@ function SharingChoice() {
             class="tw-select"
             aria-label="Guild"
             value={guildId.value ?? ""}
-            onChange={(event) => sharing.chooseGuild(Number(event.currentTarget.value))}
+            onChange={(event) => choice.chooseGuild(Number(event.currentTarget.value))}
           >
             {guilds.value.map(({ id, name, realm }) => (
               <option key={id} value={id}>{`<${name}> (${realm})`}</option>
@@ -181,7 +182,7 @@ function Options({ logs }: { logs: CombatLogsOverview }) {
 
 function LiveButton() {
   const isStopping = tonight.stopping.value;
-  const followed = isStopping ? null : tonight.live.value;
+  const followed = isStopping ? null : tonight.tonight.value;
   const code = followed?.code ? ` (${followed.code})` : "";
   return (
     <>
@@ -193,6 +194,13 @@ function LiveButton() {
       >
         {followed ? `● Stop Live Log${code}` : "● Start Live Logging"}
       </button>
+      {followed && (
+        <SharingList
+          label="Who may see tonight's report"
+          sharing={followed.sharing}
+          onChoose={tonight.shareTonight}
+        />
+      )}
       {isStopping && <span class="logs-note logs-live-state">Sending what came last…</span>}
       {followed && (
         <span class="logs-note logs-live-state">{liveState()} · Ends when you leave this page</span>
@@ -202,7 +210,7 @@ function LiveButton() {
 }
 
 function liveState(): string {
-  const { syncedAt, logs, path } = tonight.live.value!;
+  const { syncedAt, logs, path } = tonight.tonight.value!;
   if (live.syncing.value) return "Syncing…";
   if (live.problem.value) return `Not sent yet: ${live.problem.value}`;
   const known = [...logs.values()];

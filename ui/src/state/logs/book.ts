@@ -1,12 +1,13 @@
 import { effect, signal } from "@preact/signals";
-import type { CombatLogsOverview, LocalLogFile, LogPart, WowClient } from "../../bridge/records";
-import type { Sharing, Visibility } from "../../bridge/reports";
+import type { LocalLogFile, LogPart, WowClient } from "../../bridge/records";
+import { isSameSharing, narrowed, type Sharing } from "../../bridge/reports";
 import { loggedIn, userId } from "../account";
+import { newId } from "../keyed";
 import { readReports, storeReports } from "./kept-book";
 
-// The book of all reports that were made of this computer's logs: which part of which log each of them has. Live logging
-// and uploads by hand write into it, and whoever wants to know what was sent asks it. A deleted report stays in the book,
-// so that nothing sends its fights again.
+// The book of all reports that were made of this computer's logs: who can see each of them, and which part of which log it
+// has. Live logging and uploads by hand write into it, and whoever wants to know what was sent asks it. A deleted report
+// stays in the book, so that nothing sends its fights again.
 
 /** The part of a log that a report has. */
 export interface SentLog extends LogPart {
@@ -26,14 +27,18 @@ export interface SentLog extends LogPart {
 }
 
 export interface Report {
-  /** Null until the first upload has ended. */
+  /** The report has it from its beginning. */
+  id: string;
+  /** The server's name for the report. Null until the first upload has ended. */
   code: string | null;
   client?: WowClient;
   /** The player who owns the report. Old records do not have this. */
   userId?: number;
   isDeleted?: boolean;
-  /** Set while a log is uploaded by hand: who can see the report that the server makes of it. */
-  sentFor?: Visibility;
+  /** Who can see the report. How this changes is told in `sharing.ts`. */
+  sharing: Sharing;
+  /** Who can see it as far as the server has heard. Null if the server does not show it. */
+  told: Sharing | null;
   /** By what tells each log from the others: see `idOf`. */
   logs: ReadonlyMap<string, SentLog>;
 }
@@ -45,11 +50,9 @@ export interface Evening extends Report {
   title: string | null;
   /** Whether the title was changed since the last upload. */
   isRenamed?: boolean;
-  /** The player's choice for uploads that was last used for this report. */
-  wished: Sharing;
-  /** The wished sharing, if the server has not confirmed it yet. */
-  owed: Sharing | null;
-  /** Logs from before this time are only uploaded if the game continues them. */
+  /** The choice for uploads with which live mode was started for this report. With another one, it begins another. */
+  chosen: Sharing;
+  /** When the player started live mode. What was fought long before is of another evening. */
   since: number;
   /** The log of the last upload, and the time when the game had last written to it. 0 before the first one. */
   path: string;
@@ -57,7 +60,7 @@ export interface Evening extends Report {
   syncedAt: number | null;
 }
 
-export const isEvening = (report: Report): report is Evening => "wished" in report;
+export const isEvening = (report: Report): report is Evening => "since" in report;
 
 type LogFile = Pick<LocalLogFile, "path" | "firstLine">;
 
@@ -68,36 +71,88 @@ export const idOf = ({ firstLine, path }: LogFile): string => firstLine || path;
 export const reports = signal<readonly Report[]>(readReports());
 effect(() => storeReports(reports.value));
 
-/** Whether the report lacks fights, or the server has not heard yet who can see it. */
-export const isUnfinished = (report: Report): boolean =>
-  (isEvening(report) && report.code !== null && report.owed !== null) ||
-  [...report.logs.values()].some(({ due }) => due);
+// --- What is still to be sent ---
+
+const lacksFights = ({ logs }: Report): boolean => [...logs.values()].some(({ due }) => due);
+const hasNewTitle = (report: Report): boolean =>
+  isEvening(report) && report.code !== null && report.isRenamed === true;
+
+/** Whether the server has not heard yet who can see the report, or that nobody can any more. */
+export const isUntold = ({ code, isDeleted, sharing, told }: Report): boolean =>
+  code !== null && (isDeleted ? told !== null : !told || !isSameSharing(sharing, told));
+
+export const isUnsent = (report: Report): boolean =>
+  !report.isDeleted && (lacksFights(report) || hasNewTitle(report));
+export const isUnfinished = (report: Report): boolean => isUntold(report) || isUnsent(report);
 
 /** Whether a whole log is on its way that the player has uploaded by hand. */
 export const isSendingByHand = (): boolean =>
-  reports.value.some((report) => !isEvening(report) && isUnfinished(report));
+  reports.value.some((report) => !isEvening(report) && isUnsent(report));
 
-/** Writes down a report, in place of what was known before. One that has nothing and gets nothing is forgotten. */
-export function note<Known extends Report>(report: Known, before?: Report): Known {
-  const isIt = (other: Report) => other === before || (report.code !== null && other.code === report.code);
-  const place = Math.max(reports.value.findIndex(isIt), 0);
-  const all = reports.value.filter((other) => !isIt(other));
-  if (report.code !== null || isUnfinished(report)) all.splice(place, 0, report);
-  reports.value = all;
+// --- Writing ---
+
+export const newReport = (sharing: Sharing): Report => ({
+  id: newId("report"),
+  code: null,
+  sharing,
+  told: null,
+  logs: new Map(),
+});
+
+/** Writes down a report, in place of what was known before. */
+export function note<Known extends Report>(report: Known): Known {
+  const isKnown = reports.value.some(({ id }) => id === report.id);
+  reports.value = isKnown
+    ? reports.value.map((other) => (other.id === report.id ? report : other))
+    : [report, ...reports.value];
   return report;
 }
 
+export const forget = (id: string): void =>
+  void (reports.value = reports.value.filter((report) => report.id !== id));
+
+export const reportWith = (id: string): Report | undefined =>
+  reports.value.find((report) => report.id === id);
 export const reportOf = (code: string): Report | undefined =>
   reports.value.find((report) => report.code === code);
 
-/** What the book has about a report now. */
-export const newestOf = <Known extends Report>(report: Known): Known =>
-  ((report.code && reportOf(report.code)) || report) as Known;
+export function change(id: string, changes: Partial<Evening>): void {
+  const report = reportWith(id);
+  if (report) note({ ...report, ...changes });
+}
+
+/** Forgets a report that the server does not have, if nothing is to be sent for it. */
+export function forgetEmpty(id: string): void {
+  const report = reportWith(id);
+  if (report?.code === null && !lacksFights(report)) forget(id);
+}
+
+/**
+ * The server has made the report, or it had one of the same log already. That one may be in the book, too: then both are
+ * one from now on, and only those can see it who could see both. Returns it.
+ */
+export function noteCode(id: string, code: string, told: Sharing): Report {
+  const report = { ...reportWith(id)!, code, told };
+  const known = reportOf(code);
+  if (!known || known.id === id) return note(report);
+  const [kept, other] = isEvening(report) ? [report, known] : [known, report];
+  forget(other.id);
+  const sharing = known.isDeleted ? report.sharing : narrowed(other.sharing, kept.sharing);
+  const logs = new Map([...other.logs, ...kept.logs]);
+  return note({ ...kept, told, sharing, logs, isDeleted: report.isDeleted });
+}
 
 export const isDeleted = (code: string): boolean => reportOf(code)?.isDeleted ?? false;
 
 export const noteDeletion = (code: string): void =>
-  void note({ ...(reportOf(code) ?? { code, logs: new Map() }), isDeleted: true });
+  void note({
+    ...(reportOf(code) ?? newReport({ visibility: "private", guildId: null })),
+    code,
+    told: null,
+    isDeleted: true,
+  });
+
+// --- Whose reports these are, and what they have ---
 
 export const isOf = (report: Report, user?: number): boolean => (report.userId ?? user) === user;
 
@@ -105,49 +160,26 @@ export const isOf = (report: Report, user?: number): boolean => (report.userId ?
 export const isHidden = (report: Report): boolean =>
   report.isDeleted || (loggedIn.value && !isOf(report, userId.value));
 
-/** The codes of the reports that have fights of this log, the oldest first. */
-export const codesOf = (log: LogFile): string[] =>
-  reports.value
-    .filter((report) => report.logs.has(idOf(log)) && !isHidden(report))
-    .flatMap(({ code }) => code ?? [])
-    .reverse();
+/** Live mode also writes down logs in which it has found nothing. */
+function hasFightsOf(report: Report, id: string): boolean {
+  const { begin, end, due = end } = report.logs.get(id) ?? { begin: 0, end: 0 };
+  return report.logs.has(id) && (!isEvening(report) || due > begin);
+}
+
+/** The reports that have fights of this log, the oldest first. */
+export const reportsWith = (log: LogFile): Report[] =>
+  reports.value.filter((report) => hasFightsOf(report, idOf(log)) && !isHidden(report)).reverse();
+
+export const codesOf = (log: LogFile): string[] => reportsWith(log).flatMap(({ code }) => code ?? []);
 
 /**
  * Up to this byte, a log belongs to its reports, also to those that were deleted since. This includes what an evening has
  * seen of a fight that was not over: it is no other group's.
  */
-export function takenTo(id: string, besides?: Report): number {
+export function takenTo(logId: string, besides?: Report): number {
   const takenBy = (report: Report): number => {
-    const { begin, end, due = end, size } = report.logs.get(id) ?? { begin: 0, end: 0, size: 0 };
+    const { begin, end, due = end, size } = report.logs.get(logId) ?? { begin: 0, end: 0, size: 0 };
     return isEvening(report) && due > begin ? Math.max(due, size) : due;
   };
-  return Math.max(0, ...reports.value.filter((report) => report !== besides).map(takenBy));
-}
-
-/**
- * Earlier versions of the interface knew a log by its path alone. When it is listed, its first line is noted. If it has
- * gone, its path says nothing any more.
- */
-export function recogniseLogs({ logsDir, files, archives }: CombatLogsOverview): void {
-  const isPath = (id: string) => id.startsWith(`${logsDir}/`);
-  const recognise = ([id, log]: [string, SentLog]): [string, SentLog][] => {
-    if (!isPath(id)) return [[id, log]];
-    const found =
-      archives.find(({ path }) => path === id) ??
-      files.find(({ path, sizeBytes }) => path === id && sizeBytes >= log.end);
-    return found ? [[idOf(found), log]] : [];
-  };
-  const isOld = ({ code, logs }: Report) => code !== null && [...logs.keys()].some(isPath);
-  if (!reports.value.some(isOld)) return;
-  reports.value = reports.value.map((report) =>
-    isOld(report) ? { ...report, logs: new Map([...report.logs].flatMap(recognise)) } : report,
-  );
-}
-
-/** The log now lies here. Only earlier versions of the interface need to know that. */
-export function noteArchive(log: LogFile, path: string): void {
-  for (const report of reports.value) {
-    const sent = report.logs.get(idOf(log));
-    if (sent) note({ ...report, logs: new Map(report.logs).set(idOf(log), { ...sent, path }) }, report);
-  }
+  return Math.max(0, ...reports.value.filter(({ id }) => id !== besides?.id).map(takenBy));
 }

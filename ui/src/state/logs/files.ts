@@ -9,7 +9,7 @@ import { goTo } from "../page";
 import { askFirst } from "../question";
 import { attempt, showInfo } from "../toast";
 import { mode } from "../warcraft-logs/connection";
-import { codesOf, isHidden, recogniseLogs, reportOf } from "./book";
+import { codesOf, isHidden, reportOf } from "./book";
 import { preview, showReport } from "./report";
 import { localCode, route } from "./route";
 
@@ -34,14 +34,8 @@ export function openLogs(): void {
 export const reportTitle = draftIn("report", { title: "" });
 export const showsArchives = signal(false);
 
-async function readLogs(client: WowClient): Promise<CombatLogsOverview> {
-  const overview = await desktopApi.inspectLocalCombatLogs(client);
-  recogniseLogs(overview);
-  return overview;
-}
-
 export async function rescan(client = selected.value): Promise<void> {
-  if (client) await logs.of(client).ask(() => readLogs(client));
+  if (client) await logs.of(client).ask(() => desktopApi.inspectLocalCombatLogs(client));
 }
 
 /** The logs of the list that the game has written, the newest first. */
@@ -50,7 +44,7 @@ export const writtenLogs = (client: WowClient): LocalLogFile[] =>
 
 /** The list may be older than the last raid, so it is read again. */
 export async function findWrittenLogs(client: WowClient): Promise<LocalLogFile[]> {
-  logs.of(client).set(await readLogs(client));
+  logs.of(client).set(await desktopApi.inspectLocalCombatLogs(client));
   return writtenLogs(client);
 }
 

@@ -1,33 +1,47 @@
 import { computed, effect, signal, untracked } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { LocalLogFile, LogPart, WowClient } from "../../bridge/records";
-import { nightSeconds, type Sharing } from "../../bridge/reports";
+import { nightSeconds } from "../../bridge/reports";
+import { kindOf } from "../../bridge/shell";
 import { loggedIn, openAccountModal, userId } from "../account";
 import { list, selected } from "../clients";
 import { page } from "../page";
 import { attempt, friendlyError, showError, showInfo, type ToastLink } from "../toast";
 import { during, endOf, tellOfUnsaved } from "../work";
 import {
+  change,
   type Evening,
+  forgetEmpty,
   idOf,
-  isDeleted,
   isEvening,
   isOf,
   isSendingByHand,
-  isUnfinished,
-  newestOf,
+  isUnsent,
+  isUntold,
   note,
-  reportOf,
+  type Report,
   reports,
+  takenTo,
 } from "./book";
-import { beginEvening, eveningFrom, isOfAnother, isTonight, type News, newsOf } from "./evening";
+import { choice, sharingOfChoice } from "./choice";
+import {
+  beginEvening,
+  breakSeconds,
+  isOfAnother,
+  isTonight,
+  newEvening,
+  type News,
+  newsOf,
+  unsent,
+  type Wishes,
+} from "./evening";
 import { findWrittenLogs, logs as overviews, openLogs, reportTitle, writtenLogs } from "./files";
-import { mayTryAgain, noteLog, notePart, roundMs, sendDue, sendTitle, tryAtOnce } from "./sending";
-import { choice } from "./sharing";
-import { followChoice, keepOwed, keepTitle, live, noteChoice, restrictAtOnce, stopping } from "./tonight";
+import { mayTryAgain, mayTryLog, noteLog, notePart, roundMs, sendDue, sendTitle, tryAtOnce } from "./sending";
+import { agree } from "./sharing";
+import { keepTitle, live, stopping, tonight } from "./tonight";
 
 // Live logging uploads the fights of a log while the game writes it. This is the story of such an evening, from Start to
-// Stop, and of what is still missing after it. The evening itself is `live`, and each evening has one report.
+// Stop, and of what is still missing after it. The evening itself is in the book, and each evening has one report.
 // `tests/window/raids.mjs` plays weeks of evenings on two clients.
 
 tellOfUnsaved(() => live.value !== null);
@@ -59,37 +73,54 @@ export async function start(client = selected.value): Promise<void> {
 
 async function follow(client: WowClient): Promise<void> {
   await endOf(stopping); // the last report is complete before the next one begins
-  const [newest] = await findWrittenLogs(client);
+  const [wishes] = await Promise.all([wishesFor(client), findWrittenLogs(client)]);
   if (live.value || page.value !== "parses") return; // the player clicked twice, or has left the page meanwhile
-  begin(client, newest);
+  begin(wishes);
   tryAtOnce();
   timer = setInterval(nextRound, roundMs);
   sync().catch(showError);
 }
 
 /** Goes on with tonight's report, or begins another one. */
-function begin(client: WowClient, newest?: LocalLogFile): void {
-  live.value = beginEvening(wishesFor(client), reportTitle.fields.title.trim(), newest);
-  if (live.value.code) reportTitle.discard(); // it was empty, or the same
+function begin(wishes: Wishes): void {
+  const before = live.value;
+  keepTitles();
+  const evening = note(beginEvening(wishes, reportTitle.fields.title.trim()));
+  live.value = evening.id;
+  hasLookedBack = false;
+  if (before) forgetEmpty(before);
+  if (evening.code) reportTitle.discard(); // it was empty, or is the report's now
 }
 
-const wishesFor = (client: WowClient) => ({ client, userId: userId.value, wished: choice.value });
+/** What the player has written for evenings that could not be sent yet stays their title. */
+function keepTitles(): void {
+  const isUntitled = (report: Report) => isEvening(report) && report.title === null;
+  reports.value.filter(isUntitled).forEach(({ id }) => change(id, { title: reportTitle.fields.title }));
+}
+keepTitles(); // the program may have ended during an evening
+
+const wishesFor = async (client: WowClient): Promise<Wishes> => ({
+  client,
+  chosen: await sharingOfChoice(choice.value),
+  userId: userId.value,
+});
 
 // --- Each round sends what is new ---
 
-/** An error shows no message, because the next round tries again. */
+/** An error shows no message, because the next round tries again. What cannot be sent yet is written down. */
 function nextRound(): void {
-  if (!syncing.value && mayTryAgain()) sync().catch(() => {});
+  const work = !syncing.value && mayTryAgain() ? sync() : findNews(false);
+  work.catch(() => {});
 }
 
-/** Starts when the upload before it has ended, with the player's choice from now. */
-function sync(isLast = false): Promise<void> {
-  const [before, chosen] = [latest, choice.value];
+/** Starts when the upload before it has ended. `seen` is what is new, if that was found before. */
+function sync(isLast = false, seen?: Promise<Found[]>): Promise<void> {
+  const before = latest;
   const own = before
     .catch(() => {})
     .then(() => {
       syncing.value = true;
-      return sendNews(isLast, chosen).finally(() => (syncing.value = false));
+      return sendNews(isLast, seen).finally(() => (syncing.value = false));
     });
   own.then(
     () => (problem.value = ""),
@@ -99,22 +130,50 @@ function sync(isLast = false): Promise<void> {
   return own;
 }
 
-async function sendNews(isLast: boolean, chosen: Sharing): Promise<void> {
-  if (!live.value) return;
-  const files = await findWrittenLogs(live.value.client);
-  if (!live.value) return; // the report was deleted
+async function sendNews(isLast: boolean, seen?: Promise<Found[]>): Promise<void> {
+  if (!tonight.value) return; // the report was deleted
   // If another player has signed in, the report of the former one is not continued.
-  if (loggedIn.value && !isOf(live.value, userId.value)) begin(live.value.client, files[0]);
-  const found = await findNews(files, isLast);
-  if (!live.value) return;
-  await followChoice(chosen);
-  await keepOwed();
+  if (loggedIn.value && !isOf(tonight.value, userId.value)) begin(await wishesFor(tonight.value.client));
+  const found = await (seen ?? findNews(isLast));
+  if (!tonight.value) return;
+  const hasNews = found.some(({ known, evenings }) => evenings.at(-1)!.end > known.end);
+  await agree(tonight.value.id).catch((failure) => {
+    if (hasNews || isUntold(tonight.value!)) throw failure; // else there is nothing to tell
+  });
+  let refusal: unknown;
   for (const news of found) {
-    if (!live.value) return;
-    if (isOfAnother(live.value, news.file)) await goOnWithAnother(news.file, news.known.begin);
-    await sendLog(news);
+    if (!tonight.value) return;
+    await sendLog(news).catch((failure) => {
+      if (kindOf(failure) !== "refused") throw failure;
+      refusal ??= failure; // the other logs do not wait for this one
+    });
   }
-  if (isLast && live.value) await sendTitle();
+  if (isLast && tonight.value) await sendTitle();
+  if (refusal) throw refusal;
+}
+
+/** Whether the logs were searched for what was fought before the player started live mode. */
+let hasLookedBack = false;
+
+/**
+ * Finds where tonight's raid begins in each log. Who starts late still gets all of it, also from the log before the last
+ * login. What other reports have or had is left out, and so is what was fought long before the start.
+ */
+async function lookBack(files: readonly LocalLogFile[]): Promise<void> {
+  if (!tonight.value) return;
+  let { since: begun } = tonight.value;
+  const latest = Date.now() / 1000 + breakSeconds; // the clock may have been wrong when an old log was written
+  for (const file of files) {
+    const seen = tonight.value?.logs.get(idOf(file));
+    const isOfNow = begun - breakSeconds <= file.modifiedUnix && file.modifiedUnix <= latest;
+    const hasNews = seen ? !hasLookedBack && !seen.due && seen.size !== file.sizeBytes : isOfNow;
+    if (!tonight.value || !hasNews) continue;
+    const from = Math.max(seen?.end ?? 0, takenTo(idOf(file), tonight.value));
+    const { place, startedAt } = await desktopApi.findLogBegin(file.path, from, begun, breakSeconds);
+    begun = Math.min(begun, startedAt);
+    if (!seen || place > seen.end) noteLog(idOf(file), unsent(file, place));
+  }
+  hasLookedBack = true;
 }
 
 interface Found extends News {
@@ -122,73 +181,66 @@ interface Found extends News {
 }
 
 /** Finds the new fights. Tonight's are all written down before the first one is sent, because that may fail. */
-async function findNews(files: readonly LocalLogFile[], isLast: boolean): Promise<Found[]> {
+async function findNews(isLast: boolean): Promise<Found[]> {
   const found: Found[] = [];
-  if (!live.value) return found;
-  for (const news of newsOf(live.value, files, isLast)) {
+  if (!tonight.value) return found;
+  const files = await findWrittenLogs(tonight.value.client);
+  await lookBack(files);
+  if (!tonight.value) return found;
+  for (const news of newsOf(tonight.value, files, isLast)) {
     const { file, known, isOver } = news;
     const evenings = await desktopApi.findLogEvenings(file.path, known, nightSeconds, isOver);
-    if (!live.value) return [];
-    if (evenings.length === 1 && !isOfAnother(live.value, file))
+    if (!tonight.value) return [];
+    const isEmpty = evenings.at(-1)!.end <= known.end;
+    if (evenings.length === 1 && (isEmpty || !isOfAnother(tonight.value, file)))
       notePart(file, known.end, evenings[0]!, isOver);
     found.push({ ...news, evenings });
   }
   return found;
 }
 
-/** Writes down what is new, although an upload is still running. */
-const noteRest = async () => findNews(await findWrittenLogs(live.value!.client), true);
-
 /** Uploads what is new in a log. If the game continued the log on another evening, that gets its own report. */
 async function sendLog({ file, known, isOver, evenings }: Found): Promise<void> {
-  const [first, tonight] = [evenings[0]!, evenings.at(-1)!];
+  const [first, last] = [evenings[0]!, evenings.at(-1)!];
+  if (evenings.length === 1 && last.end <= known.end && !tonight.value!.logs.get(idOf(file))?.due) return;
+  if (isOfAnother(tonight.value!, file)) await goOnWithAnother(file, known.begin);
   if (evenings.length > 1) {
-    const { writtenAt } = live.value!;
+    const { writtenAt } = tonight.value!;
     if (writtenAt) {
       notePart({ ...file, sizeBytes: first.end, modifiedUnix: writtenAt }, known.end, first, true);
       await sendDue(idOf(file)).catch(() => {}); // the new evening does not wait for it
     }
     // Further evenings without live logging are left out.
-    await goOnWithAnother(file, tonight.begin);
+    await goOnWithAnother(file, last.begin);
   }
-  notePart(file, evenings.length > 1 ? tonight.begin : known.end, tonight, isOver);
+  notePart(file, evenings.length > 1 ? last.begin : known.end, last, isOver);
   await sendDue(idOf(file));
 }
 
 /** The game has begun another evening at this byte of the log. */
 async function goOnWithAnother(log: LocalLogFile, begin: number): Promise<void> {
   await sendTitle().catch(() => {}); // the new evening does not wait for it
-  if (live.value) live.value = eveningFrom(wishesFor(live.value.client), log, begin);
+  const wishes = tonight.value && (await wishesFor(tonight.value.client));
+  if (!wishes || !tonight.value) return; // the report was deleted
+  live.value = note(newEvening(wishes, new Map([[idOf(log), unsent(log, begin)]]))).id;
 }
 
-// --- What the player decides meanwhile ---
-
 effect(() => {
-  const chosen = choice.value;
-  const evening = live.peek();
-  if (!evening || stopping.peek() || evening.wished === chosen) return;
-  untracked(() => noteChoice(chosen));
-  if (syncing.peek()) untracked(() => restrictAtOnce(chosen)).catch(() => {}); // the next upload tries again
-  sync().catch(showError);
-});
-
-effect(() => {
-  const evening = live.value;
-  if (!evening?.code || !isDeleted(evening.code)) return;
-  end();
-  showInfo(`Report ${evening.code} was deleted, so Live Logging has ended.`);
-  untracked(() => leaveOutRest(evening)).catch(() => {});
+  const evening = tonight.value;
+  if (!evening?.isDeleted) return;
+  untracked(() => {
+    end();
+    showInfo(`Report ${evening.code} was deleted, so Live Logging has ended.`);
+    leaveOutRest(evening).catch(() => {});
+  });
 });
 
 /** What was logged until the report was deleted is in no other one either. */
-async function leaveOutRest({ client, code }: Evening): Promise<void> {
+async function leaveOutRest({ id, client, logs }: Evening): Promise<void> {
   const files = await findWrittenLogs(client);
-  const deleted = reportOf(code!)!;
-  const seen = files.filter((file) => deleted.logs.has(idOf(file)));
-  const rest = seen.map(
-    (file) => [idOf(file), { ...deleted.logs.get(idOf(file))!, size: file.sizeBytes }] as const,
-  );
-  note({ ...deleted, logs: new Map([...deleted.logs, ...rest]) });
+  const seen = files.filter((file) => logs.has(idOf(file)));
+  const rest = seen.map((file) => [idOf(file), { ...logs.get(idOf(file))!, size: file.sizeBytes }] as const);
+  change(id, { logs: new Map([...logs, ...rest]) });
 }
 
 /**
@@ -201,7 +253,7 @@ export async function sendAllOf(client: WowClient, path: string): Promise<boolea
   const isIt = (file: LocalLogFile) => file.path === path;
   const id = writtenLogs(client).filter(isIt).map(idOf)[0] ?? "";
   if (reports.value.some(({ isDeleted, logs }) => !isDeleted && logs.get(id)?.due)) return false;
-  const evening = live.value;
+  const evening = tonight.value;
   return !evening || !newsOf(evening, writtenLogs(evening.client), true).some(({ file }) => isIt(file));
 }
 
@@ -209,7 +261,9 @@ export async function sendAllOf(client: WowClient, path: string): Promise<boolea
 
 function end(): void {
   clearInterval(timer);
+  const id = live.value;
   live.value = null;
+  if (id) forgetEmpty(id);
 }
 
 /**
@@ -221,10 +275,12 @@ export async function stop(link: ToastLink | null = null): Promise<void> {
   clearInterval(timer);
   keepTitle();
   await during(stopping, true, async () => {
-    if (syncing.value) noteRest().catch(() => {}); // the running upload may take longer than the program runs
-    const failure = await sync(true).then(() => "", friendlyError);
-    if (!live.value) return;
-    const { code } = live.value;
+    // The running upload may take longer than the program runs. What is fought until then is not for this report.
+    const seen = syncing.value ? findNews(true) : undefined;
+    seen?.catch(() => {});
+    const failure = await sync(true, seen).then(() => "", friendlyError);
+    if (!tonight.value) return;
+    const { code } = tonight.value;
     end();
     const ended = code ? `Stopped Live Logging for ${code}.` : "Stopped Live Logging.";
     if (failure) showError(`${ended} What came last was not sent: ${failure}`);
@@ -237,7 +293,7 @@ addEventListener("beforeunload", () => void stop());
 
 /** If the player leaves the page and returns, the same report is continued. */
 export function leave(): void {
-  const client = live.value?.client;
+  const client = tonight.value?.client;
   const open = () => {
     openLogs();
     void start(client);
@@ -249,21 +305,31 @@ export const toggle = () => void (live.value && !stopping.value ? stop() : start
 
 // --- What is still missing afterwards ---
 
+const isOwn = (report: Report) => isOf(report, userId.value);
+
+/** If the server could not be told who can see a report, it is told as soon as possible. */
+const tellUntold = () =>
+  Promise.all(reports.value.filter((report) => isUntold(report) && isOwn(report)).map(({ id }) => agree(id)));
+
 /**
- * If an upload has failed or was cut off, its report lacks the last fights. They are sent as soon as possible, but
- * nothing that was logged later: the player may not want that. While the raid may still go on, live mode sends them.
+ * If an upload has failed or was cut off, its report lacks the last fights or its title. They are sent as soon as possible,
+ * but nothing that was logged later: the player may not want that. While the raid may still go on, live mode sends them.
  */
 export async function sendRest(): Promise<void> {
+  if (!loggedIn.value) return;
+  await tellUntold().catch(() => {}); // the player knows, and the next round tries again
   const isBusy = () => live.value !== null || starting.value || isSendingByHand();
   const isThere = ({ client }: Evening) => list.value.some(({ id }) => id === client.id);
-  const lacksFights = (evening: Evening) =>
-    !evening.isDeleted && isOf(evening, userId.value) && isUnfinished(evening) && isThere(evening);
-  const unfinished = reports.value.filter(isEvening).filter(lacksFights);
-  const evening = unfinished[failedRests % unfinished.length];
-  if (!evening || !loggedIn.value || isBusy() || !mayTryAgain()) return;
-  if (!evening.owed && isTonight(evening) && (await desktopApi.isWowRunning())) return;
+  const mayBeSent = ({ isRenamed, logs }: Evening) =>
+    isRenamed || [...logs].some(([id, { due }]) => due && mayTryLog(id));
+  const unsent = reports.value
+    .filter(isEvening)
+    .filter((evening) => isUnsent(evening) && isOwn(evening) && isThere(evening) && mayBeSent(evening));
+  const evening = unsent[failedRests % unsent.length];
+  if (!evening || isBusy() || !mayTryAgain()) return;
+  if (isTonight(evening) && (await desktopApi.isWowRunning())) return;
   if (isBusy()) return;
-  live.value = evening;
+  live.value = evening.id;
   const send = () => during(stopping, true, () => sendRestOf(evening).finally(end));
   const failure = await during(sendingRest, true, send).then(() => "", friendlyError);
   if (failure) ++failedRests;
@@ -273,19 +339,22 @@ export async function sendRest(): Promise<void> {
   if (failure && problem.value !== before) showError(problem.value); // the player hears of it once
 }
 
-async function sendRestOf(evening: Evening): Promise<void> {
-  const files = await findWrittenLogs(evening.client);
-  const { archives = [] } = overviews.of(evening.client).value ?? {};
-  // An earlier version may have written the evening down. Then its logs were only recognised now.
-  const { logs } = (live.value = newestOf(evening));
+async function sendRestOf({ client, logs }: Evening): Promise<void> {
+  const files = await findWrittenLogs(client);
+  const { archives = [] } = overviews.of(client).value ?? {};
+  let refusal: unknown;
   for (const [id, log] of logs) {
     const { due, path } = log;
-    if (!due || !live.value) continue;
+    if (!due || !tonight.value) continue;
     const file =
       files.find((file) => idOf(file) === id && file.sizeBytes >= due) ??
       archives.find((archive) => archive.path === path); // the player had uploaded it by hand
     noteLog(id, { ...log, path: file?.path ?? path, due: file && due }); // the log may have been deleted
-    await sendDue(id);
+    await sendDue(id).catch((failure) => {
+      if (kindOf(failure) !== "refused") throw failure;
+      refusal ??= failure;
+    });
   }
-  await keepOwed();
+  if (tonight.value) await sendTitle();
+  if (refusal) throw refusal;
 }

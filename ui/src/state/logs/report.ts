@@ -2,17 +2,15 @@ import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import { gameOf } from "../../bridge/flavors";
 import type { CombatLogPreview, EventPage, FightDetail, Game, WowClient } from "../../bridge/records";
-import { fightOf, isWider, type SharedReport, type Sharing } from "../../bridge/reports";
+import { fightOf, isSameSharing, type SharedReport, type Sharing } from "../../bridge/reports";
+import { kindOf } from "../../bridge/shell";
 import { webApi } from "../../bridge/web";
-import { status } from "../account";
+import { loggedIn, readStatus, status, userId } from "../account";
 import { answer } from "../answer";
 import { copyAloud } from "../clipboard";
 import { openInBrowser } from "../machine";
-import { askFirst } from "../question";
-import { attempt, friendlyError, showInfo } from "../toast";
-import { isEvening, isUnfinished, note, noteDeletion, reportOf } from "./book";
+import { change, isOf, isUntold, noteDeletion, reportOf } from "./book";
 import { flavor, go, localCode, openReportList, route } from "./route";
-import { readReport } from "./sharing";
 
 /** The open report, without the details of its fights. */
 export const overview = answer<SharedReport | null>(null);
@@ -77,12 +75,46 @@ export function showReport(report: SharedReport, code = report.code): void {
   openFight(null);
 }
 
+export const signedOut = "You are signed out. Sign in with Battle.net to go on.";
+
+/** Who can see a report by the server's answer. */
+export const sharingIn = ({ visibility = "public", guildId = null }: SharedReport): Sharing => ({
+  visibility,
+  guildId,
+});
+
+/**
+ * Reads a report from the server. The book follows what the player has changed on the web site: who can see it, or that it
+ * was deleted. The failure is thrown then. The server does not show the private reports of other players, who may use
+ * this computer, too.
+ */
+export async function readReport(code: string): Promise<SharedReport> {
+  const before = reportOf(code);
+  try {
+    const report = await webApi.getLogReportOverview<SharedReport>(code);
+    const [seen, known] = [sharingIn(report), reportOf(code)];
+    const isSettled = known && known.sharing === before?.sharing && known.told === before.told;
+    if (isSettled && !isUntold(known) && !isSameSharing(seen, known.sharing))
+      change(known.id, { sharing: seen, told: seen });
+    return report;
+  } catch (failure) {
+    if (kindOf(failure) !== "missing") throw failure;
+    await readStatus(true); // without a sign-in, the server does not show private reports
+    if (!loggedIn.value) throw signedOut;
+    const known = reportOf(code);
+    if (!known || isOf(known, userId.value)) noteDeletion(code);
+    throw failure;
+  }
+}
+
 export async function openReport(code: string, fightId: number | null = null): Promise<void> {
   preview.forget();
   overview.forget();
   fight.forget();
   go({ reportCode: code, fightId });
-  await overview.ask(() => webApi.getLogReportOverview<SharedReport>(code));
+  await overview.ask(() =>
+    reportOf(code) ? readReport(code) : webApi.getLogReportOverview<SharedReport>(code),
+  );
   if (overview.problemKind.value === "missing") void readReport(code).catch(() => {}); // notes that it was deleted
   if (overview.value && route.value.reportCode === code) openFight(fightId);
 }
@@ -107,84 +139,7 @@ export async function renewReport(report: SharedReport): Promise<void> {
   if (route.value === from) fight.set(read);
 }
 
-// --- What can be done with a report ---
-
-/** The player's last decision about a report: who can see it. Null means that it was deleted. */
-export const decision = signal<{ code: string; sharing: Sharing | null } | null>(null);
-
-/**
- * Sends a decision to the server. It is also stored here, so that a running upload does not undo it. If the request
- * fails, the decision is cleared.
- */
-async function decide<Result>(
-  code: string,
-  sharing: Sharing | null,
-  act: () => Promise<Result>,
-): Promise<Result> {
-  decision.value = { code, sharing };
-  try {
-    const result = await act();
-    decision.value = { code, sharing };
-    return result;
-  } catch (failure) {
-    decision.value = null;
-    throw failure;
-  }
-}
-
-/** Tells the server who can see a report. The answer says who can see it now. */
-async function changeSharing(code: string, { visibility, guildId }: Sharing): Promise<SharedReport> {
-  const change = { code, visibility, guildId: guildId ?? undefined };
-  const changed = await webApi.updateLogReportVisibility<SharedReport>(change);
-  const { visibility: now, guildId: id, guildName } = changed;
-  if (overview.value?.code === code)
-    overview.set({ ...overview.value, visibility: now, guildId: id, guildName });
-  return changed;
-}
-
-/** If an upload has shown a report to more people than the player chose, restricts it again. */
-export async function closeTo(code: string, sharing: Sharing): Promise<SharedReport> {
-  const told = `Report ${code} may still be seen by more people than you chose`;
-  const changed = await changeSharing(code, sharing).catch((failure) => {
-    throw `${told}: ${friendlyError(failure)}`;
-  });
-  if (isWider(changed.visibility ?? "public", sharing.visibility)) throw `${told}.`;
-  return changed;
-}
-
-export const setSharing = (sharing: Sharing) =>
-  attempt(async () => {
-    const { code, visibility: before = "public" } = overview.value!;
-    const { visibility, guildName } = await decide(code, sharing, () => changeSharing(code, sharing));
-    const known = reportOf(code);
-    if (known && isEvening(known)) {
-      const decided = { ...known, owed: null }; // this replaces an earlier choice
-      // A running upload still tells the server the old one, and the program may end with it.
-      const isUndone = isUnfinished(decided) && isWider(before, sharing.visibility);
-      note(isUndone ? { ...decided, owed: sharing } : decided);
-    }
-    showInfo(`Updated report visibility to ${visibility}${guildName ? ` (<${guildName}>)` : ""}.`);
-  });
-
-export async function removeReport(code: string): Promise<void> {
-  await webApi.deleteLogReport(code);
-  noteDeletion(code);
-  if (route.value.reportCode === code) openReportList();
-}
-
-export const deleteReport = (code: string) =>
-  attempt(async () => {
-    await decide(code, null, () => removeReport(code));
-    showInfo(`Deleted report ${code}.`);
-  });
-
-export const askToDelete = ({ code, title }: SharedReport) =>
-  askFirst({
-    title: "Delete report?",
-    text: `Delete "${title}" (${code}) from Tallowick Cloud? Then nobody can open it any more.`,
-    answer: "Delete",
-    run: () => deleteReport(code),
-  });
+// --- What everybody can do with a report ---
 
 const webAddress = (): string => {
   const { code, flavor: own } = overview.value!;

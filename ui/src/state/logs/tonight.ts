@@ -1,33 +1,34 @@
-import { signal } from "@preact/signals";
-import { isWider, narrowed, type Sharing } from "../../bridge/reports";
-import { loggedIn } from "../account";
+import { computed, effect, signal, untracked } from "@preact/signals";
+import { isSameSharing, isWider, type Sharing, type Visibility } from "../../bridge/reports";
 import { selected } from "../clients";
-import { showInfo } from "../toast";
-import { type Evening, note } from "./book";
+import { attempt, offers, showInfo, withdraw } from "../toast";
+import { change, type Evening, isEvening, isHidden, reports, reportWith } from "./book";
+import { choice, sharingOfChoice } from "./choice";
 import { isTonight } from "./evening";
 import { reportTitle } from "./files";
-import { closeTo, decision } from "./report";
-import { sharingOf, sharingOfChoice } from "./sharing";
+import { share } from "./sharing";
 
-// The evening that live mode uploads: its title, and who can see it.
+// The evening that live mode uploads: its title, and what a choice for the next upload means for it.
 
-/** The evening whose logs are being uploaded. Null while live mode is off. */
-export const live = signal<Evening | null>(null);
+/** The id of the evening whose logs are being uploaded. Null while live mode is off. */
+export const live = signal<string | null>(null);
+/** That evening, as it is in the book. */
+export const tonight = computed<Evening | null>(
+  () => reports.value.filter(isEvening).find(({ id }) => id === live.value) ?? null,
+);
 /** Whether live mode is ending. The last fights are still being uploaded. */
 export const stopping = signal(false);
 
-export function update(changes: Partial<Evening>): void {
-  if (live.value) live.value = note({ ...live.value, ...changes }, live.value);
-}
+export const update = (changes: Partial<Evening>): void => change(live.value ?? "", changes);
 
 // --- The title of tonight's report ---
 
 /** Whether the title field is for the live log. Another client's logs, and what follows after Stop, get their own. */
-const isTitleForLive = () => live.value?.client.id === selected.value?.id && !stopping.value;
+const isTitleForLive = () => tonight.value?.client.id === selected.value?.id && !stopping.value;
 
 /** The evening whose title the player sees and changes. Another evening gets its own. */
 function titledEvening(): Evening | null {
-  const evening = live.value;
+  const evening = tonight.value;
   return evening?.code && isTitleForLive() && isTonight(evening) ? evening : null;
 }
 
@@ -48,67 +49,74 @@ export const title = {
 };
 
 /** The title for the next upload of the evening's logs. */
-export const titleToSend = (): string => live.value!.title ?? reportTitle.fields.title;
+export const titleToSend = (): string => tonight.value!.title ?? reportTitle.fields.title;
 
-/** An upload has carried this title. After the first one, what the player has written until Stop belongs to the report. */
-export function noteTitle(sent: string, isFirst: boolean): void {
-  if (!live.value) return; // the report was deleted
+/**
+ * An upload has carried this title. After the first one, what the player has written until Stop belongs to the report. If
+ * the server had the report already, it has kept the title of the time before.
+ */
+export function noteTitle(sent: string, isFirst: boolean, wasThere: boolean): void {
+  if (!tonight.value) return; // the report was deleted
   const written = reportTitle.fields.title;
-  const title = isFirst && isTitleForLive() ? written : (live.value.title ?? sent);
-  update({ title, isRenamed: title !== sent });
+  const title = isFirst && isTitleForLive() ? written : (tonight.value.title ?? sent);
+  update({ title, isRenamed: title !== sent || (isFirst && wasThere && title !== "") });
   if (isFirst && title === written) reportTitle.discard();
 }
 
 /** After Stop, what the player writes is for the next report. */
 export function keepTitle(): void {
-  if (!live.value!.code && isTitleForLive()) update({ title: reportTitle.fields.title });
+  if (!tonight.value!.code && isTitleForLive()) update({ title: reportTitle.fields.title });
 }
 
 // --- Who can see tonight's report ---
 
-/** If an upload has shown the report to more people than the player chose, restricts it again. */
-export async function keepOwed(): Promise<void> {
-  const { code, owed } = live.value ?? {};
-  if (!code || !owed) return;
-  await closeTo(code, await sharingOfChoice(owed));
-  update({ owed: null });
-  showInfo(`Live Log ${code}: visibility is ${owed.visibility} now.`);
+/** The player chooses beside "Stop Live Log". Returns who can see the report then. */
+export async function shareTonight(sharing: Sharing): Promise<Sharing> {
+  const { id } = tonight.value!;
+  await attempt(async () => void (await share(id, sharing)));
+  return reportWith(id)?.sharing ?? sharing;
 }
 
-/** The first upload may be running with the old choice. If the program ends before it, the next one has the new choice. */
-export function noteChoice(chosen: Sharing): void {
-  const { code, wished } = live.value!;
-  if (!code) update({ owed: isWider(wished.visibility, chosen.visibility) ? chosen : null });
+// --- What a choice for the next upload means for reports that have begun ---
+
+const seenBy: Record<Visibility, string> = {
+  public: "public",
+  guild: "for the guild only",
+  private: "private",
+};
+
+/** Also gives tonight's report the choice for the next upload. */
+async function changeTonight(): Promise<void> {
+  const chosen = await sharingOfChoice(choice.value);
+  if (tonight.value && isSameSharing(await shareTonight(chosen), chosen)) update({ chosen });
 }
 
-/**
- * A new choice for uploads also changes tonight's report, but only if fewer people can then see it. Reports of earlier
- * evenings stay as they are.
- */
-export async function followChoice(chosen: Sharing): Promise<void> {
-  const { code, wished } = live.value!;
-  if (code && !isTonight(live.value!)) return;
-  const isFollowed = chosen.visibility === wished.visibility && chosen.guildId === wished.guildId;
-  if (isFollowed || !loggedIn.value) return;
-  if (code) {
-    const before = await sharingOf(code);
-    const sharing = narrowed(before, await sharingOfChoice(chosen));
-    if (sharing !== before) update({ owed: sharing });
-  } else update({ owed: null }); // the first upload will have this choice
-  update({ wished: chosen });
+/** Tonight's report stays as it is. The player hears of that, and can change it, too. */
+function tellWhatStays(chosen: Sharing): void {
+  offers.value.filter(({ open }) => open === changeTonight).forEach(withdraw);
+  const evening = tonight.value;
+  if (!evening || stopping.value) return;
+  if (isSameSharing(evening.sharing, chosen)) return update({ chosen });
+  const text = `Tonight's report stays ${seenBy[evening.sharing.visibility]}. Your choice is for the next upload.`;
+  showInfo(text, { label: "Change It, Too", open: changeTonight });
 }
 
-/**
- * An upload can take minutes, because it leaves the line to the game. A report that was public by mistake is restricted
- * before it ends. Then the server is told once more, because the upload has sent the old choice. If the program ends
- * first, the next start does that.
- */
-export async function restrictAtOnce(chosen: Sharing): Promise<void> {
-  const { code } = live.value!;
-  if (!code || !isTonight(live.value!)) return;
-  const [before, sharing] = [await sharingOf(code), await sharingOfChoice(chosen)];
-  if (!isWider(before.visibility, sharing.visibility)) return;
-  decision.value = { code, sharing };
-  update({ owed: sharing });
-  await closeTo(code, sharing);
+/** What the server does not have yet, it will only show to those whom the player chose last. */
+function restrictUnsent(chosen: Sharing): void {
+  for (const report of reports.value) {
+    const isNarrower = isWider(report.sharing.visibility, chosen.visibility);
+    if (report.code !== null || !isNarrower || isHidden(report)) continue;
+    change(report.id, isEvening(report) ? { sharing: chosen, chosen } : { sharing: chosen });
+  }
 }
+
+let lastChoice = choice.peek();
+effect(() => {
+  const chosen = choice.value;
+  if (chosen === lastChoice) return;
+  lastChoice = chosen;
+  untracked(() => {
+    restrictUnsent(chosen);
+    tellWhatStays(chosen);
+  });
+});

@@ -15,19 +15,22 @@ import { loggedIn, openAccountModal, userId } from "../account";
 import { selected, selectedId } from "../clients";
 import { page } from "../page";
 import { askFirst } from "../question";
-import { attempt, showInfo } from "../toast";
+import { attempt, showError, showInfo } from "../toast";
 import { during } from "../work";
 import {
+  change,
+  forget,
+  forgetEmpty,
   idOf,
   isEvening,
-  isUnfinished,
+  isUnsent,
+  newReport,
   note,
-  noteArchive,
-  type Report,
-  reportOf,
   reports,
+  reportsWith,
   type SentLog,
 } from "./book";
+import { choice, sharingOfChoice } from "./choice";
 import { eveningOfCutOff } from "./evening";
 import {
   codesOfLog,
@@ -42,10 +45,10 @@ import {
   showsArchives,
 } from "./files";
 import { sendAllOf } from "./live";
-import { closeTo, openReport, preview, showReport } from "./report";
+import { openReport, preview, readReport, sharingIn, showReport } from "./report";
 import { route } from "./route";
-import { choice, readReport, sharingIn, sharingOfChoice } from "./sharing";
-import { live } from "./tonight";
+import { tellRest, uploadFor } from "./sharing";
+import { tonight } from "./tonight";
 
 // What the player does with a whole log by hand: uploading and archiving it.
 
@@ -60,8 +63,8 @@ const openInLogs = (code: string): void => {
 };
 
 /** The reports that have fights of this log. Those that were deleted on the web site are left out. */
-async function reportsWith(client: WowClient, log: LogFile): Promise<SharedReport[]> {
-  const { code, logs } = live.value ?? {};
+async function readReportsWith(client: WowClient, log: LogFile): Promise<SharedReport[]> {
+  const { code, logs } = tonight.value ?? {};
   if (code === null && logs?.has(idOf(log))) await sendAllOf(client, log.path); // its first report is being made
   const unlessMissing = (failure: unknown) => {
     if (kindOf(failure) !== "missing") throw failure;
@@ -97,49 +100,57 @@ async function endOfFights(log: LogFile): Promise<number> {
   return evenings.at(-1)?.end ?? log.sizeBytes;
 }
 
-/** Takes a log from a report that was never sent. Without another one, the report is forgotten. */
-function takeFrom<Known extends Report>(report: Known, id: string): Known {
-  const others = [...report.logs].filter(([other]) => other !== id);
-  return note({ ...report, logs: new Map(others) }, report);
+/** Who may see another report of this log: nobody who cannot see those that there are. */
+const narrowedBy = (wished: Sharing, log: LogFile, known: readonly SharedReport[]): Sharing =>
+  [...reportsWith(log).map(({ sharing }) => sharing), ...known.map(sharingIn)].reduce(
+    (sharing, other) => narrowed(other, sharing),
+    wished,
+  );
+
+/** An evening that could not be sent at all has its report now, so this log is not sent for it again. */
+function takeFromUnsent(logId: string): void {
+  for (const { id, logs } of reports.value.filter(({ code }) => code === null)) {
+    change(id, { logs: new Map([...logs].filter(([other]) => other !== logId)) });
+    if (id !== tonight.value?.id) forgetEmpty(id);
+  }
 }
 
 /**
  * Uploads the log. Until that has ended, the book says what is on its way, so that the next start can tell of an upload
  * that was cut off.
  */
-async function send(client: WowClient, log: LogFile, wishes: LogUpload & Sharing): Promise<LogUploadResult> {
-  const id = idOf(log);
+async function send(
+  client: WowClient,
+  log: LogFile,
+  sharing: Sharing,
+  wishes: LogUpload,
+): Promise<LogUploadResult> {
   const { path, sizeBytes: size } = log;
   const sent = { path, begin: 0, end: await endOfFights(log), size, isOver: true };
-  const onItsWay = new Map([
-    [id, { ...sent, end: 0, due: sent.end || size, tried: Math.max(sent.end, size) }],
-  ]);
-  const report: Report = { code: null, client, userId: userId.value, logs: onItsWay };
-  const begun = note({ ...report, sentFor: wishes.visibility });
+  const due = { ...sent, end: 0, due: sent.end || size, tried: Math.max(sent.end, size) };
+  const { id } = note({
+    ...newReport(sharing),
+    client,
+    userId: userId.value,
+    logs: new Map([[idOf(log), due]]),
+  });
   try {
-    const result = (await desktopApi.uploadLocalCombatLog(client, path, wishes)) as LogUploadResult;
-    // An evening that could not be sent at all has its report now.
-    if (live.value?.code === null) live.value = takeFrom(live.value, id);
-    reports.value.filter(({ code }) => code === null).forEach((report) => takeFrom(report, id));
-    const { code } = result;
-    const known = reportOf(code); // the server may have had the log already
-    const logs = new Map([[id, sent], ...(known?.logs ?? [])]);
-    note({ ...(known ?? report), code, logs, isDeleted: false });
-    return result;
+    const { report, result } = await uploadFor(id, (sharing) =>
+      desktopApi
+        .uploadLocalCombatLog(client, path, { ...wishes, ...sharing })
+        .then((answer) => answer as LogUploadResult),
+    );
+    const known = report.logs.get(idOf(log)); // the server may have had the log already
+    const logs = new Map(report.logs).set(idOf(log), !known || known === due ? sent : known);
+    change(report.id, { logs, sharing: narrowed(report.told!, report.sharing) });
+    takeFromUnsent(idOf(log));
+    const changed = await tellRest(report.id).catch(showError);
+    return { ...result, overview: { ...result.overview, ...changed } };
   } catch (failure) {
-    takeFrom(begun, id);
+    forget(id);
     void rescan(client); // the log may have been deleted
     throw failure;
   }
-}
-
-/** The player may have chosen fewer people while the log was uploaded, or the server had a report that more can see. */
-async function closeToChosen(report: SharedReport, sharing: Sharing): Promise<SharedReport> {
-  const wished = narrowed(sharing, await sharingOfChoice(choice.value));
-  const { visibility, guildId } = sharingIn(report);
-  const isOtherGuild = visibility === "guild" && wished.visibility === "guild" && guildId !== wished.guildId;
-  if (!isOtherGuild && !isWider(visibility, wished.visibility)) return report;
-  return { ...report, ...(await closeTo(report.code, wished)) };
 }
 
 export function describeUpload(result: LogUploadResult): string {
@@ -183,18 +194,15 @@ export async function uploadLog(
   }
   const from = [route.value, selectedId.value];
   const upload = async (title: string, log: LogFile, known: readonly SharedReport[]) => {
-    const chosen = await sharingOfChoice(choice.value);
-    const sharing = known.reduce((wished, report) => narrowed(sharingIn(report), wished), chosen);
+    const sharing = narrowedBy(await sharingOfChoice(choice.value), log, known);
     const archiveAfterUpload = archivesAfterUpload.value && (await sendAllOf(client, path));
-    const wishes = { ...sharing, title: title.trim() || null, archiveAfterUpload };
-    const result = await send(client, log, wishes);
-    const report = await closeToChosen(result.overview, sharing);
+    const result = await send(client, log, sharing, { title: title.trim() || null, archiveAfterUpload });
     // The list of logs is loaded again before the report opens. Later, it would move the buttons when the player
     // returns.
     await rescan(client);
     // If the player has opened something else meanwhile, that stays.
     const isWaiting = page.value === "parses" && route.value === from[0] && selectedId.value === from[1];
-    if (isWaiting) showReport(report);
+    if (isWaiting) showReport(result.overview);
     else goOnWithArchive(path, result);
     const link = { label: "Open Report", open: () => openInLogs(result.code) };
     showInfo(describeUpload(result), isWaiting ? null : link);
@@ -202,7 +210,7 @@ export async function uploadLog(
   await during(uploading, true, () =>
     attempt(async () => {
       const log = await findLog(client, path);
-      const known = await reportsWith(client, log);
+      const known = await readReportsWith(client, log);
       if (known.length > 0 && !isAnother)
         return askForAnother(known, () => void uploadLog(path, client, true));
       await reportTitle.send(({ title }) => attempt(() => upload(title, log, known)));
@@ -212,13 +220,14 @@ export async function uploadLog(
 
 /** Tells of the upload that ended with the program. This is called once, after the start. */
 export function tellOfCutOff(): void {
-  for (const report of reports.value.filter((report) => !isEvening(report) && isUnfinished(report))) {
-    const [{ path }] = [...report.logs.values()] as [SentLog];
-    if (isWider(report.sentFor ?? "private", choice.value.visibility)) {
-      note(eveningOfCutOff(report, choice.value), report);
+  for (const report of reports.value.filter((report) => !isEvening(report) && isUnsent(report))) {
+    // If the server has made the report, more people can see it than the player chose last.
+    if (isWider((report.told ?? report.sharing).visibility, report.sharing.visibility)) {
+      note(eveningOfCutOff(report));
       continue;
     }
-    note({ ...report, logs: new Map() }, report);
+    forget(report.id);
+    const [{ path }] = [...report.logs.values()] as [SentLog];
     const open = () => {
       openLogs();
       void uploadLog(path, report.client);
@@ -236,12 +245,11 @@ export async function archiveLog(): Promise<void> {
   if (!client || !path) return;
   await during(archiving, true, async () => {
     await attempt(async () => {
-      const log = await findLog(client, path);
+      await findLog(client, path);
       const mayGo = await sendAllOf(client, path);
       const pack = () => desktopApi.archiveLocalCombatLog(client, path, mayGo);
       const archive = await pack().finally(() => rescan(client));
       const isKept = logs.of(client).value?.files.some((file) => file.path === path);
-      if (!isKept) noteArchive(log, archive.path);
       const reason = mayGo ? "the game still writes to the log" : "the live report lacks the end of the log";
       const done = isKept ? `Archived a copy (${reason})` : "Archived & rotated";
       const { fileName, sizeBytes } = archive;
