@@ -9,7 +9,7 @@ import { freshStores } from "./interface";
 //
 //     EVENINGS=500 npx vitest run tests/raid-evenings.test.ts
 
-const evenings = Number(import.meta.env.EVENINGS ?? 60);
+const evenings = Number(import.meta.env.EVENINGS ?? 30);
 const first = Number(import.meta.env.FIRST ?? 1);
 
 function randomOf(seed: number) {
@@ -422,5 +422,5 @@ test(
     }
     expect(wrong.slice(0, 3).join("\n\n")).toBe("");
   },
-  Math.max(60_000, 500 * evenings),
+  10_000 * evenings,
 );

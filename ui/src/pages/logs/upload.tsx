@@ -54,7 +54,7 @@ function SharingChoice() {
   return (
     <div class="logs-line">
       <label class="logs-line">
-        {tonight.tonight.value ? "Sharing of the next upload:" : "Sharing:"}
+        {tonight.live.value && !tonight.stopping.value ? "Sharing of the next upload:" : "Sharing:"}
         <select
           class="tw-select"
           value={visibility.value}

@@ -138,7 +138,8 @@ async function sendNews(isLast: boolean, seen?: Promise<Found[]>): Promise<void>
   if (!tonight.value) return;
   const hasNews = found.some(({ known, evenings }) => evenings.at(-1)!.end > known.end);
   await agree(tonight.value.id).catch((failure) => {
-    if (hasNews || isUntold(tonight.value!)) throw failure; // else there is nothing to tell
+    const isNeeded = hasNews || (tonight.value && isUntold(tonight.value));
+    if (isNeeded) throw failure; // else there is nothing to tell
   });
   let refusal: unknown;
   for (const news of found) {

@@ -1,7 +1,7 @@
 import { computed, effect, signal, untracked } from "@preact/signals";
 import { isSameSharing, isWider, type Sharing, type Visibility } from "../../bridge/reports";
 import { selected } from "../clients";
-import { attempt, offers, showInfo, withdraw } from "../toast";
+import { attempt, offers, showInfo, type ToastLink, withdraw } from "../toast";
 import { change, type Evening, isEvening, isHidden, reports, reportWith } from "./book";
 import { choice, sharingOfChoice } from "./choice";
 import { isTonight } from "./evening";
@@ -70,12 +70,14 @@ export function keepTitle(): void {
 
 // --- Who can see tonight's report ---
 
-/** The player chooses beside "Stop Live Log". Returns who can see the report then. */
-export async function shareTonight(sharing: Sharing): Promise<Sharing> {
-  const { id } = tonight.value!;
+/** Returns who can see the report then. If the change fails, the player hears why. */
+async function shareEvening(id: string, sharing: Sharing): Promise<Sharing> {
   await attempt(async () => void (await share(id, sharing)));
   return reportWith(id)?.sharing ?? sharing;
 }
+
+/** The player chooses beside "Stop Live Log". */
+export const shareTonight = (sharing: Sharing) => shareEvening(live.value!, sharing);
 
 // --- What a choice for the next upload means for reports that have begun ---
 
@@ -84,21 +86,24 @@ const seenBy: Record<Visibility, string> = {
   guild: "for the guild only",
   private: "private",
 };
-
-/** Also gives tonight's report the choice for the next upload. */
-async function changeTonight(): Promise<void> {
-  const chosen = await sharingOfChoice(choice.value);
-  if (tonight.value && isSameSharing(await shareTonight(chosen), chosen)) update({ chosen });
-}
+let offer: ToastLink | undefined;
 
 /** Tonight's report stays as it is. The player hears of that, and can change it, too. */
 function tellWhatStays(chosen: Sharing): void {
-  offers.value.filter(({ open }) => open === changeTonight).forEach(withdraw);
+  offers.value.filter(({ open }) => open === offer?.open).forEach(withdraw);
   const evening = tonight.value;
   if (!evening || stopping.value) return;
   if (isSameSharing(evening.sharing, chosen)) return update({ chosen });
-  const text = `Tonight's report stays ${seenBy[evening.sharing.visibility]}. Your choice is for the next upload.`;
-  showInfo(text, { label: "Change It, Too", open: changeTonight });
+  const { id, sharing } = evening;
+  const open = async () => {
+    const wished = await sharingOfChoice(chosen);
+    if (isSameSharing(await shareEvening(id, wished), wished)) change(id, { chosen: wished });
+  };
+  offer = { label: "Change It, Too", open };
+  showInfo(
+    `Tonight's report stays ${seenBy[sharing.visibility]}. Your choice is for the next upload.`,
+    offer,
+  );
 }
 
 /** What the server does not have yet, it will only show to those whom the player chose last. */
