@@ -702,18 +702,18 @@ test("the log of last night's raid is analysed, followed while it grows, shared 
   await program.click("button", "All Reports");
 
   await program.signIn();
-  // Messages disappear after a while and replace each other, so a line on the page shows how much was shared.
+  // Last night's raid is over, so live mode waits for tonight's, which the game writes into the same log.
   await program.click("button", "Start Live Logging");
+  await program.find(".logs-note", "Waiting for combat data");
+  const tonight = [0, 1, 2].map((boss) => ({ boss, fury: 1 }));
+  appendFileSync(join(logs, name), raidLog("forever", new Date(Date.now() - 900_000), tonight));
+  // Messages disappear after a while and replace each other, so a line on the page shows how much was shared.
   await program.find(".logs-note", "Synced ");
-  const later = new Date();
-  later.setDate(later.getDate() - 1);
-  later.setHours(22); // the log goes on in the same evening; it began at eight
-  appendFileSync(join(logs, name), raidLog("forever", later, [{ boss: 0, fury: 1 }]));
   await program.click("button", "Stop Live Log");
   await program.find("button", "Start Live Logging");
   await program.click("button", "Upload Raw to Cloud");
   await program.click("[role=dialog] button", "Make Another Report");
-  await program.find(".logs-report-head", "4 Boss Kills");
+  await program.find(".logs-report-head", "6 Boss Kills");
   assert.deepEqual(readdirSync(logs), ["TallowickArchive"]);
   // One pull never comes. The player goes on to the one behind it.
   await program.find(".logs-pull-chooser");
@@ -727,7 +727,7 @@ test("the log of last night's raid is analysed, followed while it grows, shared 
   await program.click("button", "Delete");
   await program.click("[role=dialog] button.danger", "Delete");
   await program.sees("There is no combat log of");
-  await program.sees("No combat reports uploaded");
+  await program.find("td", "3 Kills"); // the live report
   await program.click("button", "Local Archives (1)");
   await program.click(".logs-archives button", "Preview");
   await program.sees("Local Offline Preview");
@@ -769,8 +769,8 @@ test("a raid night with a new login, a crash and visits to other pages becomes o
   await program.click("button", "Start Live Logging");
   await program.find(".logs-note", "Waiting for combat data");
 
-  const hoursAgo = (hours) => new Date(Date.now() - hours * 3_600_000);
-  const first = raidLog("classic_era", hoursAgo(3), [
+  const minutesAgo = (minutes) => new Date(Date.now() - minutes * 60_000);
+  const first = raidLog("classic_era", minutesAgo(45), [
     { boss: 0, fury: 1 },
     { boss: 1, fury: 1.1 },
   ]);
@@ -783,9 +783,9 @@ test("a raid night with a new login, a crash and visits to other pages becomes o
   desktop.outside.misbehave({ service: "server", path: "/api/v1/logs/upload-raw", status: 503, times: 1 });
   appendFileSync(one, first.slice(begun + 100_000));
   const crashed = [{ boss: 2, fury: 1.9 }, { boss: 2, fury: 1, isCut: true }]; // prettier-ignore
-  writeFileSync(two, raidLog("classic_era", hoursAgo(2), crashed));
+  writeFileSync(two, raidLog("classic_era", minutesAgo(30), crashed));
   await fightsBecome(3);
-  writeFileSync(three, raidLog("classic_era", hoursAgo(1), [{ boss: 2, fury: 1.1 }, { fury: 0.4 }]));
+  writeFileSync(three, raidLog("classic_era", minutesAgo(15), [{ boss: 2, fury: 1.1 }, { fury: 0.4 }]));
   await fightsBecome(4);
   await program.click("button", "Stop Live Log");
   await fightsBecome(5);
