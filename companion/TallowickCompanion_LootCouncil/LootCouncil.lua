@@ -369,6 +369,8 @@ local function createWindow()
     window.title:SetTextColor(0.96, 0.77, 0.26)
     window.subtitle = core.addText(window, "GameFontHighlightSmall", "")
     window.subtitle:SetPoint("TOPLEFT", 54, -31)
+    window.subtitle:SetWidth(286)
+    window.subtitle:SetWordWrap(false)
     window.subtitle:SetTextColor(0.65, 0.68, 0.74)
 
     window.close = core.addButton(window, 76, "No Winner", closeItem)

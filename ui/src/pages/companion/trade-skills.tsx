@@ -154,7 +154,7 @@ function Character({ character }: { character: TradeskillCharacter }) {
         </>
       }
       aside={
-        <>
+        <span class="companion-buttons">
           <small>Synced {formatUnixDateTime(lastSeen) || "recently"}</small>
           {mayBeGone(character) && (
             <button
@@ -165,7 +165,7 @@ function Character({ character }: { character: TradeskillCharacter }) {
               Dismiss
             </button>
           )}
-        </>
+        </span>
       }
     >
       <ul class="cooldown-list">
