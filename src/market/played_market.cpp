@@ -51,7 +51,10 @@ std::vector<std::string> played_markets(const WowClient& client) {
     std::ranges::stable_sort(played, std::greater(), &Played::seen);
     std::vector<std::string> markets;
     for (const auto& [seen, market] : played) {
-        if (!has_ignoring_case(markets, market)) markets.push_back(market);
+        const auto isIt = [&](const std::string& one) {
+            return realm_distance(client.flavor, one, market) == 0;
+        };
+        if (std::ranges::none_of(markets, isIt)) markets.push_back(market);
     }
     // After a patch the companion may be out of date and record nothing. WoW Forever has no realms.
     const auto realm = game_setting(client, "realmName");

@@ -341,12 +341,16 @@ test("a search and the dialog for new items know the same names", async () => {
   const core = new FakeCore();
   core.answers.read_market_snapshot = () => snapshotOf("A", [trend(1, "Consumables")]);
   core.answers.get_market_catalog = () => [{ itemId: 1, name: "Thing 1", category: "Consumables" }];
+  const forSale = [
+    trend(2447, "AH", { name: "Friedensblume" }),
+    trend(1, "Consumables", { name: "Ding mit Blume" }), // the catalogue only has the English name
+  ];
   core.answers.search_all_market_items = ({ query }) => ({
     totalScannedItems: 9,
-    totalMatched: query === "bloom" ? 1 : 0,
+    totalMatched: query === "blume" ? 2 : 0,
     activeRealm: "A",
-    items: query === "bloom" ? [trend(2447, "AH", { name: "Peacebloom" })] : [],
-    unnamed: query === "bloom" ? 0 : 7,
+    items: query === "blume" ? forSale : [],
+    unnamed: query === "blume" ? 0 : 7,
   });
   const { clients, prices, lists, toast } = await marketStores(core);
   clients.open(core.clients);
@@ -359,9 +363,9 @@ test("a search and the dialog for new items know the same names", async () => {
   lists.filter.value = "earthroot";
   await act(() => render(h(MarketPage, {}), place));
   await vi.waitFor(() => expect(place.textContent).toContain("the names of 7 items for sale"));
-  lists.itemInput.value = "bloom";
+  lists.itemInput.value = "blume";
   await act(() => render(h(AddItemModal, {}), place));
-  await vi.waitFor(() => expect(place.textContent).toContain("Peacebloom"));
+  await vi.waitFor(() => expect(place.textContent).toMatch(/Friedensblume.*Ding mit Blume/));
   lists.shownList.value = "staples";
   await lists.addItem({ itemId: 1, name: "Thing 1", category: null });
   expect(toast.text.value).toBe("Thing 1 is already in Staples");

@@ -97,12 +97,11 @@ const mostSuggestions = 40;
 /** The catalogue's items come first, then all others that are for sale under such a name. */
 function suggestions(named: readonly MarketListItem[]) {
   const finds = finder(lists.itemInput.value);
-  const known = lists.catalogue.value;
+  const known = lists.catalogue.value.filter(({ itemId, name, category }) =>
+    finds(name, category, `${itemId}`),
+  );
   const others = named.filter(({ itemId }) => !known.some((item) => item.itemId === itemId));
-  return known
-    .filter(({ itemId, name, category }) => finds(name, category, `${itemId}`))
-    .concat(others)
-    .slice(0, mostSuggestions);
+  return [...known, ...others].slice(0, mostSuggestions);
 }
 
 export function AddItemModal() {
