@@ -1,6 +1,7 @@
 // The part of GraphQL that a stand-in needs. It answers queries without fragments from an object whose members have the
 // names of the fields. A member may be a function that gets the field's arguments. If it throws, the answer has an
-// error for that field. A field that does not exist costs the whole answer. `charge` is called with the name of each field before it is read, and may throw, too.
+// error for that field. A field that does not exist costs the whole answer. `charge` is called with the name of each
+// field before it is read, and may throw, too.
 
 const token = /"(?:[^"\\]|\\.)*"|\$?\w+(?:\.\d+)?|-\d+|[^\s,]/g;
 

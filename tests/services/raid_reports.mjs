@@ -74,7 +74,7 @@ const drinks = {
     { ability: 24363, name: "Mana Regeneration" },
   ],
 };
-const food = { ability: 18194, name: "Well Fed" };
+const food = { ability: 19710, name: "Well Fed" };
 const curse = { ability: 18288, name: "Amplify Curse" };
 
 /** What a raider does well and badly. `slip` has the mistakes in single pulls, by the number of the fight. */

@@ -259,7 +259,7 @@ const Finding = ({
     </header>
     <p>{detail}</p>
     <p>
-      <b>Fix:</b> <Marked text={action} />
+      {severity !== "note" && <b>Fix:</b>} <Marked text={action} />
     </p>
     {marketSearchTerms.length > 0 && (
       <div class="logs-chips wcl-row">
