@@ -155,11 +155,14 @@ std::string why_to_prepare(const PlayerSummary& player, std::string_view elixir,
                       : "An elixir and a food buff" + help + ".";
 }
 
-void suggest_consumables(std::vector<CoachTip>& tips, const std::vector<PlayerSummary>& players,
-    std::optional<Game> game, bool atLastLevel, bool haveFlasks) {
+// In dungeons, only damage dealers get this advice, and not for everything that raiders bring.
+void suggest_consumables(std::vector<CoachTip>& tips, const FightDetail& fight, std::optional<Game> game,
+    bool atLastLevel, bool haveFlasks) {
     std::map<std::string_view, int> made;
-    for (const auto& player : players) {
-        if (!player.consumables.empty() || made[player.role]++ >= mostConsumableTips) continue;
+    for (const auto& player : fight.players) {
+        const bool isForPlayer = fight.needsFullKit || player.role == "dps";
+        if (!isForPlayer || !player.consumables.empty() || made[player.role]++ >= mostConsumableTips)
+            continue;
         const auto kit = atLastLevel ? missing_kit(*game, player) : std::vector<KitItem>();
         const auto elixir = std::ranges::find(kit, "elixir", &KitItem::kind);
         auto& tip = tips.emplace_back(CoachTip{
@@ -171,6 +174,7 @@ void suggest_consumables(std::vector<CoachTip>& tips, const std::vector<PlayerSu
         });
         if (kit.empty()) continue;
         tip.marketQuery = (elixir == kit.end() ? kit.begin() : elixir)->name;
+        if (!fight.needsFullKit) continue;
         std::vector<std::string> names;
         for (const auto& item : kit) names.emplace_back(item.name);
         tip.detail += " Bring: " + join(names, ", ") + ".";
@@ -328,7 +332,7 @@ std::vector<CoachTip> build_coach_tips(
     warn_of_deaths(tips, fight, atLevel60);
     for (const auto& player : players) warn_of_crushing_blows(tips, player, tankPotion);
     if (isBoss && durationMs >= shortestFightMs)
-        suggest_consumables(tips, players, game, atLastLevel, haveFlasks);
+        suggest_consumables(tips, fight, game, atLastLevel, haveFlasks);
     if (durationMs >= 30'000) {
         for (const auto& player : players)
             suggest_throughput(tips, player, players, game, durationMs, atLevel60);

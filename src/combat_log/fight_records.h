@@ -336,7 +336,7 @@ struct FightDetail {
     std::vector<PlayerSummary> players;
     std::vector<DeathRecord> deaths;
     std::vector<MechanicEvent> mechanics;
-    // Whether raiders prepare for it with all that there is: a boss of the game's last levels.
+    // Whether players prepare for it with all that there is: a boss of a raid at the game's last levels.
     bool needsFullKit = false;
     std::vector<CoachTip> coachTips;
     std::optional<ReplayBounds> replayBounds;

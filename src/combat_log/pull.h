@@ -120,6 +120,7 @@ struct Pull {
     bool hostileDied = false;
     bool looksLikeBoss = false;  // a boss that is only recognised by its creature; the game has not named it
     std::uint32_t foeLevel = 0;  // the highest level; 0 if the log does not contain it
+    std::uint32_t places = 0;    // in the raid or dungeon; 0 if the log does not contain it
     RowNumbers rows = {};        // the numbers of the rows for a unit and a spell, in their lists
 };
 

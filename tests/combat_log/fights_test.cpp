@@ -398,6 +398,18 @@ TEST(Fights, NameTheLogByWhatIsKnown) {
     EXPECT_EQ(player(analyze(alone + swing(6'000, anna, boar, 1)).fights[0], "Carl").realm, "Emberfall");
 }
 
+TEST(Fights, NeedEverythingThatThereIsOnlyInRaids) {
+    const auto needs_full_kit = [](const std::string& difficultyAndPlaces) {
+        const auto boss = ",672,\"Ragnaros\"," + difficultyAndPlaces;
+        return analyze(at(0, "ENCOUNTER_START" + boss) + swing(1'000, anna, ragnaros, 10) +
+                       at(60'000, "ENCOUNTER_END" + boss + ",1"))
+            .fights[0]
+            .needsFullKit;
+    };
+    EXPECT_TRUE(needs_full_kit("9,40"));
+    EXPECT_FALSE(needs_full_kit("1,5"));
+}
+
 TEST(Fights, KeepTheirGameWhenTheClientGoesOnToTheNext) {
     const auto fight = swing(0, anna, boar, 10) + swing(5'000, anna, boar, 10);
     const auto heading =

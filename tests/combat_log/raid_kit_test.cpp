@@ -20,8 +20,10 @@ TEST(RaidKit, IsToldToWhoeverBringsNothing) {
             .activePct = 100,
             .hasWeaponOil = false};
         if (raider.role == "tank" || raider.role == "healer") player.role = raider.role;
-        const FightDetail fight{
-            .summary = {.isBoss = true, .durationMs = 60'000}, .players = {player}, .deaths = {{}}};
+        const FightDetail fight{.summary = {.isBoss = true, .durationMs = 60'000},
+            .players = {player},
+            .deaths = {{}},
+            .needsFullKit = true};
         const auto tips = build_coach_tips(fight, raider.game);
         ASSERT_EQ(tips.size(), 1u) << raider.name();
         EXPECT_THAT(tips.front().detail, testing::EndsWith(" Bring: " + raider.kit + ".")) << raider.name();
