@@ -1528,6 +1528,19 @@ test("who chooses Private while a log is uploaded by hand has a private report",
   expect(server.look()).toEqual({ TW0000000000: "private" });
 });
 
+test("who chooses Private during an upload by hand has no public report if the answer is lost", async () => {
+  const { core, server, sharing, live } = await withLogs();
+  core.answers.is_wow_running = () => false;
+  core.answers.upload_local_combat_log = (wishes) => server.upload(wishes).then(cutOff);
+  server.meanwhile = async () => void (sharing.visibility.value = "private");
+  await sharing.uploadLog();
+  core.answers.upload_local_combat_log = server.upload;
+  await live.sendRest();
+  // The server knows the same bytes again.
+  const sent = server.uploads.map(({ visibility, part }) => [visibility, part?.end]);
+  expect(sent).toEqual([["public", undefined], ["private", 100]]); // prettier-ignore
+});
+
 test("the next report does not get a title that is written while a log is uploaded by hand", async () => {
   const { server, sharing, live } = await withLogs();
   const { UploadCard } = await import("../src/pages/logs/upload");

@@ -142,8 +142,6 @@ export function noteCode(id: string, code: string, told: Sharing): Report {
   return note({ ...kept, told, sharing, logs, isDeleted: report.isDeleted });
 }
 
-export const isDeleted = (code: string): boolean => reportOf(code)?.isDeleted ?? false;
-
 export const noteDeletion = (code: string): void =>
   void note({
     ...(reportOf(code) ?? newReport({ visibility: "private", guildId: null })),

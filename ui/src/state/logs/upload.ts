@@ -26,8 +26,10 @@ import {
   isUnsent,
   newReport,
   note,
+  type Report,
   reports,
   reportsWith,
+  reportWith,
   type SentLog,
 } from "./book";
 import { choice, sharingOfChoice } from "./choice";
@@ -115,6 +117,10 @@ function takeFromUnsent(logId: string): void {
   }
 }
 
+/** Whether the player has chosen fewer people since an upload began. The server may have made the report for more. */
+const isRestricted = ({ told, sharing }: Report): boolean =>
+  told !== null && isWider(told.visibility, sharing.visibility);
+
 /**
  * Uploads the log. Until that has ended, the book says what is on its way, so that the next start can tell of an upload
  * that was cut off.
@@ -147,7 +153,10 @@ async function send(
     const changed = await tellRest(report.id).catch(showError);
     return { ...result, overview: { ...result.overview, ...changed } };
   } catch (failure) {
-    forget(id);
+    const report = reportWith(id);
+    if (report && isRestricted(report))
+      note(eveningOfCutOff(report)); // only the answer may have been lost
+    else forget(id);
     void rescan(client); // the log may have been deleted
     throw failure;
   }
@@ -221,8 +230,7 @@ export async function uploadLog(
 /** Tells of the upload that ended with the program. This is called once, after the start. */
 export function tellOfCutOff(): void {
   for (const report of reports.value.filter((report) => !isEvening(report) && isUnsent(report))) {
-    // If the server has made the report, more people can see it than the player chose last.
-    if (isWider((report.told ?? report.sharing).visibility, report.sharing.visibility)) {
+    if (isRestricted(report)) {
       note(eveningOfCutOff(report));
       continue;
     }
