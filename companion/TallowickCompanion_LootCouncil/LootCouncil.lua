@@ -83,6 +83,8 @@ end
 
 sendLater = core.postpone(sendWaiting)
 
+local MAX_LENGTH = 255 -- the game sends no longer messages
+
 local function send(pattern, ...)
     outbox[#outbox + 1] = pattern:format(...)
     sendWaiting()
@@ -120,8 +122,10 @@ local function activate(session)
     if not session or not isLootManager() then return end
     -- Most items have the same name as all others with their id. For the rest, the raid also needs the link.
     local isSpecial = textOr((core.getItemInfo(session.itemId)), session.itemName) ~= session.itemName
-    local item = isSpecial and session.item:match("item:[%-%d:]+")
-    send("S|%d|%s|%s%s", session.itemId, session.itemName, session.bossName, item and "|" .. item or "")
+    local item = isSpecial and session.item:match("item:[%-%d:]+") or ""
+    local message = ("S|%d|%s|%s"):format(session.itemId, session.itemName, session.bossName)
+    local isRoomLeft = item ~= "" and #message + #item < MAX_LENGTH
+    send("%s", isRoomLeft and message .. "|" .. item or message)
 end
 
 -- Removes a waiting session if another leader has already awarded the item. Both had opened the same corpse.

@@ -272,7 +272,8 @@ test("each raider reads the item's name in his own language", function()
     local raid = gather(everlook)
     local own = { "Swift Ring", "Flinker Ring", "Anneau rapide", "Anillo veloz" }
     for index, game in ipairs(raid) do
-        game.world.items[12059] = { name = own[index], suffixes = { [1180] = " " .. index } }
+        game.world.items[12059] = { name = own[index], suffixes = { [1180] = " " .. index,
+            [1181] = (" of the Bear"):rep(19) } }
         game.world.items[19019] = { name = own[index], unknown = index == 2 or nil }
         game.world.items[18832] = nil
     end
@@ -284,6 +285,10 @@ test("each raider reads the item's name in his own language", function()
     raid[1]:type("/twlc add |cff0070dd|Hitem:12059:0:0:0:0:0:1180:0|h[Swift Ring 1]|h|r")
     raid.talk()
     sees("Swift Ring 1", "Flinker Ring 2", "Anneau rapide 3", "Anillo veloz 4")
+    raid[1]:click("No Winner")
+    raid[1]:type("/twlc add |cff0070dd|Hitem:12059:0:0:0:0:0:1181:0|h[?]|h|r") -- a name that leaves no room
+    raid.talk()
+    same("Flinker Ring: ", council(raid[2]))
     raid[1]:click("No Winner")
     raid[1]:type("/twlc add " .. raid[1].world.link(19019))
     raid.talk()

@@ -121,9 +121,10 @@ local function itemCooldown(id)
     return ask(cooldown or GetItemCooldown, id)
 end
 
-local function ownsItem(id)
+-- Nil if the game does not tell it.
+local function countItem(id)
     local includeBank = true
-    return numberOr(ask(C_Item and C_Item.GetItemCount or GetItemCount, id, includeBank), 0) > 0
+    return numberOr(ask(C_Item and C_Item.GetItemCount or GetItemCount, id, includeBank))
 end
 
 local function scanCraft(cooldowns, now, craft)
@@ -132,7 +133,9 @@ local function scanCraft(cooldowns, now, craft)
     renameCraft(cooldowns, name, label)
     local start, duration, enabled
     if item then
-        if not ownsItem(item) or core.lacksProfession(craft.profession) then
+        local count = countItem(item)
+        if not count then return end
+        if count == 0 or core.lacksProfession(craft.profession) then
             cooldowns[entryKey(label)] = nil -- it was sold, for example
             return
         end

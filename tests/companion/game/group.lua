@@ -17,6 +17,7 @@ return function(game, world)
     local allowance, countedAt = 10, game.uptime
     local function sendMessage(prefix, text, channel)
         allowance, countedAt = math.min(10, allowance + game.uptime - countedAt), game.uptime
+        if #text > 255 then game:refuse("the message is too long") end
         if game:isLocked() then return LOCKED end
         if allowance < 1 then return THROTTLED end
         allowance = allowance - 1
