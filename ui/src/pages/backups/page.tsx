@@ -48,7 +48,7 @@ export function BackupsPage() {
         hasTabs
         subtitle={
           <>
-            Snapshots & SavedVariables bloat inspector for <b>{selected.value?.name}</b>
+            Snapshots & SavedVariables sizes of <b>{selected.value?.name}</b>
           </>
         }
       >

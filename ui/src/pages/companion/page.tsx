@@ -27,7 +27,8 @@ export function CompanionPage() {
       >
         {addon && <span class="pill ok">{`Installed${version && ` v${version}`} · Auto-updated`}</span>}
         {companion.isMissing.value && <span class="pill">Not Installed</span>}
-        {addon ? (
+        {!addon && <InstallButton>Install Companion Suite</InstallButton>}
+        {addon && hasCloud.value && (
           <button
             title="Send what the companion has seen since the last time"
             disabled={companion.syncing.value || companion.installing.value}
@@ -35,8 +36,6 @@ export function CompanionPage() {
           >
             {companion.syncing.value ? "Syncing..." : "Sync Now"}
           </button>
-        ) : (
-          <InstallButton>Install Companion Suite</InstallButton>
         )}
       </StageHeader>
       <div class="stage-content shell-colors companion-page">

@@ -72,7 +72,6 @@ function Subtitle() {
         : `${pack.tagline || "Custom Leveling Pack"}${author}`}
       {` • ${packs.inGame("Synced with ")}`}
       <b>{client}</b>
-      {packs.inGame(" & In-Game HUD")}
     </>
   );
 }

@@ -1,6 +1,6 @@
 import type { ArchivedLogFile, CombatLogsOverview } from "../../bridge/records";
 import { formatFileSize } from "../../format";
-import { loggedIn } from "../../state/account";
+import { hasCloud, loggedIn } from "../../state/account";
 import { askToDelete, codesOfLog, previewLog, rescan } from "../../state/logs/files";
 import { openReport, preview } from "../../state/logs/report";
 import { uploading, uploadLog } from "../../state/logs/upload";
@@ -65,9 +65,11 @@ export function Archives({ logs: { archives, archiveDir } }: { logs: CombatLogsO
                   <button disabled={isBusy} onClick={() => previewLog(archive.path)}>
                     Preview
                   </button>
-                  <button disabled={isBusy} onClick={() => uploadLog(archive.path)}>
-                    {uploadLabel(archive)}
-                  </button>
+                  {hasCloud.value && (
+                    <button disabled={isBusy} onClick={() => uploadLog(archive.path)}>
+                      {uploadLabel(archive)}
+                    </button>
+                  )}
                   <button
                     class="icon-btn"
                     title="Delete local .txt.gz archive"

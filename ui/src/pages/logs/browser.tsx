@@ -1,7 +1,7 @@
 import type { ComponentChildren } from "preact";
 import { useEffect, useRef } from "preact/hooks";
 import { type ByGame, flavorInfo, inGame } from "../../bridge/flavors";
-import { userId } from "../../state/account";
+import { hasCloud, userId } from "../../state/account";
 import { selectedId } from "../../state/clients";
 import { logs, rescan } from "../../state/logs/files";
 import { leave } from "../../state/logs/live";
@@ -12,7 +12,7 @@ import { flavor, openCharacter, openRankings, openReportList, route } from "../.
 import { loadGuilds } from "../../state/logs/choice";
 import { characters } from "../../state/warcraft-logs/characters";
 import { SearchInput } from "../../widgets/field";
-import { StageHeader, StageTabs } from "../../widgets/stage";
+import { NoCloud, StageHeader, StageTabs } from "../../widgets/stage";
 import { useReturn } from "../../widgets/use-return";
 import { CharacterParses } from "./character";
 import "./logs.css";
@@ -64,13 +64,17 @@ export function CombatLogsBrowser({ children }: { children: ComponentChildren })
       </StageHeader>
       <StageTabs label="Combat logs" tabs={tabs} active={mode} onChoose={(id) => modes[id].open()} />
       <div class={`stage-content logs-page ${mode === "reports" && reportCode ? "wide" : ""}`}>
-        {mode === "rankings" && <BossRankings />}
-        {mode === "character" && <CharacterParses />}
+        {mode === "rankings" && (hasCloud.value ? <BossRankings /> : <NoReports />)}
+        {mode === "character" && (hasCloud.value ? <CharacterParses /> : <NoReports />)}
         {mode === "reports" && (reportCode ? <ReportPage /> : <Start />)}
       </div>
     </>
   );
 }
+
+const NoReports = () => (
+  <NoCloud text="Preview Locally shows your own logs, and External WCL Import what Warcraft Logs has." />
+);
 
 /** Examples for the search, for each game. */
 const raids: ByGame<string> = {
@@ -89,6 +93,14 @@ function Start() {
     const timer = setTimeout(openSoughtReport, patienceMs);
     return () => clearTimeout(timer);
   }, [query.value]);
+  if (!hasCloud.value) {
+    return (
+      <>
+        <UploadCard />
+        <NoReports />
+      </>
+    );
+  }
   return (
     <>
       <div class="search-row">

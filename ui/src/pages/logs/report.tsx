@@ -2,7 +2,7 @@ import { useSignal } from "@preact/signals";
 import { useEffect } from "preact/hooks";
 import type { SharedReport, Visibility } from "../../bridge/reports";
 import { countLabel, formatDurationMs, formatFileSize, formatRaidTime } from "../../format";
-import { loggedIn } from "../../state/account";
+import { hasCloud, loggedIn } from "../../state/account";
 import * as report from "../../state/logs/report";
 import { openReportList, route } from "../../state/logs/route";
 import { askToDelete, setSharing } from "../../state/logs/sharing";
@@ -41,9 +41,11 @@ function LocalActions() {
   return (
     <>
       <span class="pill warn">Local Offline Preview</span>
-      <button class="primary" disabled={uploading.value} onClick={publishPreview}>
-        {uploading.value ? "Publishing to Cloud..." : label}
-      </button>
+      {hasCloud.value && (
+        <button class="primary" disabled={uploading.value} onClick={publishPreview}>
+          {uploading.value ? "Publishing to Cloud..." : label}
+        </button>
+      )}
     </>
   );
 }

@@ -1,7 +1,7 @@
 import type { CombatLogsOverview } from "../../bridge/records";
 import type { Visibility } from "../../bridge/reports";
 import { formatFileSize, formatUnixDateTime } from "../../format";
-import { loggedIn } from "../../state/account";
+import { hasCloud, loggedIn } from "../../state/account";
 import { selected } from "../../state/clients";
 import * as files from "../../state/logs/files";
 import * as live from "../../state/logs/live";
@@ -26,10 +26,19 @@ const visibilities: [id: Visibility, label: string][] = [
 export function UploadCard() {
   const logs = files.logs.value;
   return (
-    <Section title="Upload Combat Log" aside={<SharingChoice />}>
+    <Section
+      title={hasCloud.value ? "Upload Combat Log" : "Your Combat Logs"}
+      aside={hasCloud.value && <SharingChoice />}
+    >
       <p class="logs-note">
-        Enable <code>/combatlog</code> before raid pulls. Upload <code>WoWCombatLog.txt</code> or{" "}
-        <code>.gz</code> for encounter analysis, boss rankings, and raw event inspection.
+        Enable <code>/combatlog</code> before raid pulls.
+        {hasCloud.value && (
+          <>
+            {" "}
+            Upload <code>WoWCombatLog.txt</code> or <code>.gz</code> for encounter analysis, boss rankings,
+            and raw event inspection.
+          </>
+        )}
       </p>
       {files.logs.problem.value && (
         <p class="logs-note logs-bad">
@@ -115,15 +124,17 @@ function LogControls({ logs }: { logs: CombatLogsOverview }) {
           </option>
         ))}
       </select>
-      <input
-        type="text"
-        class="tw-input"
-        aria-label="Title of the report"
-        placeholder="Optional report title (e.g. Guild Hyjal Clear)"
-        value={tonight.title.text}
-        disabled={tonight.title.isSending}
-        onInput={(event) => tonight.title.write(event.currentTarget.value)}
-      />
+      {hasCloud.value && (
+        <input
+          type="text"
+          class="tw-input"
+          aria-label="Title of the report"
+          placeholder="Optional report title (e.g. Guild Hyjal Clear)"
+          value={tonight.title.text}
+          disabled={tonight.title.isSending}
+          onInput={(event) => tonight.title.write(event.currentTarget.value)}
+        />
+      )}
       <span class="logs-line">
         <button
           disabled={isBusy}
@@ -132,18 +143,20 @@ function LogControls({ logs }: { logs: CombatLogsOverview }) {
         >
           {isParsing ? "Parsing..." : "Preview Locally"}
         </button>
-        <button
-          class="primary"
-          disabled={isBusy}
-          title={
-            loggedIn.value
-              ? "Compress and upload raw WoWCombatLog.txt to Tallowick Cloud"
-              : "Battle.net login required to upload combat logs to Tallowick Cloud"
-          }
-          onClick={() => upload.uploadLog()}
-        >
-          {isUploading ? "Uploading Raw to Cloud..." : uploadLabel}
-        </button>
+        {hasCloud.value && (
+          <button
+            class="primary"
+            disabled={isBusy}
+            title={
+              loggedIn.value
+                ? "Compress and upload raw WoWCombatLog.txt to Tallowick Cloud"
+                : "Battle.net login required to upload combat logs to Tallowick Cloud"
+            }
+            onClick={() => upload.uploadLog()}
+          >
+            {isUploading ? "Uploading Raw to Cloud..." : uploadLabel}
+          </button>
+        )}
         <button
           disabled={isUploading || isArchiving}
           title="Compress WoWCombatLog.txt into Logs/TallowickArchive/*.txt.gz and rotate the active file locally without uploading"
@@ -159,15 +172,17 @@ function LogControls({ logs }: { logs: CombatLogsOverview }) {
 function Options({ logs }: { logs: CombatLogsOverview }) {
   return (
     <div class="logs-options">
-      <CheckRow
-        checked={upload.archivesAfterUpload.value}
-        onChange={(on) => (upload.archivesAfterUpload.value = on)}
-      >
-        Auto-archive & rotate local <code>WoWCombatLog.txt</code> into{" "}
-        <code>Logs/TallowickArchive/*.txt.gz</code> after Cloud upload (~92% disk saved)
-      </CheckRow>
+      {hasCloud.value && (
+        <CheckRow
+          checked={upload.archivesAfterUpload.value}
+          onChange={(on) => (upload.archivesAfterUpload.value = on)}
+        >
+          Auto-archive & rotate local <code>WoWCombatLog.txt</code> into{" "}
+          <code>Logs/TallowickArchive/*.txt.gz</code> after Cloud upload (~92% disk saved)
+        </CheckRow>
+      )}
       <div class="logs-line">
-        <LiveButton />
+        {hasCloud.value && <LiveButton />}
         <button onClick={() => (files.showsArchives.value = !files.showsArchives.value)}>
           Local Archives ({logs.archives.length})
         </button>

@@ -20,8 +20,8 @@ const tabs: { id: MarketTab; label: string }[] = [
 ];
 
 const subtitles: Record<string, string> = {
-  community: "Community historic Auction House prices",
-  hybrid: "Local + community Auction House prices",
+  community: "Community prices",
+  hybrid: "Local + community prices",
 };
 
 /** The market: prices at the auction house, profits of crafts, and costs of raids. */
