@@ -57,15 +57,12 @@ CharacterGuide guide_for(const ActiveGuide& guide, const std::optional<GuideRout
     }
     const auto route = guide.rules.find_route(
         guide, {.settings = settings, .live = live ? std::optional(*live) : std::nullopt});
-    std::vector<std::string> ids;
-    for (const auto& it : route.steps) ids.push_back(it.id);
-    const auto steps = find_steps(guide, ids);
-    for (std::size_t i = 0; i != steps.size(); ++i) {
-        const auto& [id, quests, text, stepThere, placeThere] = route.steps[i];
-        auto& step = own.steps.emplace_back(step_for(*steps[i], settings.value_or(GuideRouteSettings())));
+    for (const auto& [number, quests, text, stepThere, placeThere] : route.steps) {
+        auto& step = own.steps.emplace_back(
+            step_for(dataset.steps.at(number - 1), settings.value_or(GuideRouteSettings())));
         step.questIds = quests;
         if (text) step.text = *text;
-        if (stepThere) step.locations = {find_steps(guide, {*stepThere})[0]->locations->at(placeThere - 1)};
+        if (stepThere) step.locations = {dataset.steps.at(*stepThere - 1).locations->at(*placeThere - 1)};
     }
     return own;
 }

@@ -148,40 +148,8 @@ bool take_over_changes(
     return true;
 }
 
-// Guesses the region where the character started: the one that most of its quests belong to.
-std::string vote_for_start(
-    GuideRouteSettings settings, const GuideCompanionLive& live, const ActiveGuide& guide) {
-    std::vector<std::uint32_t> quests[2];
-    for (int i = 0; i != 2; ++i) {
-        settings.start = i == 0 ? "tauren" : "durotar";
-        for (const auto& step : guide.rules.find_route(guide, {.settings = settings}).steps)
-            quests[i].insert(quests[i].end(), step.quests.begin(), step.quests.end());
-        std::ranges::sort(quests[i]);
-    }
-    int tauren = 0;
-    const auto count = [&](std::uint32_t id) {
-        tauren += std::ranges::binary_search(quests[0], id) - std::ranges::binary_search(quests[1], id);
-    };
-    std::ranges::for_each(live.completedQuestIds, count);
-    for (const auto& quest : live.activeQuests) {
-        if (!is_completed(live, quest.questId)) count(quest.questId);
-    }
-    if (tauren == 0) return settings.race == "tauren" || settings.race == "skyborne" ? "tauren" : "durotar";
-    return tauren > 0 ? "tauren" : "durotar";
-}
-
 std::string_view side_in_game(std::string_view race, const GuideCompanionLive& live) {
     return side_of(race, "", live.faction ? std::string_view(*live.faction) : "");
-}
-
-// Returns the chosen start if the character can have it, else the start of its race, else the start that its
-// quests suggest.
-std::string choose_start(const GuideRouteSettings& settings, const std::string& chosen,
-    const GuideCompanionLive& live, const ActiveGuide& guide) {
-    const auto side = side_in_game(settings.race, live);
-    if (side.empty() ? is_known_start(chosen) : is_start_of(side, chosen)) return chosen;
-    const bool isOfHorde = side.empty() ? is_for_side(guide, horde) : side == horde;
-    return isOfHorde ? vote_for_start(settings, live, guide) : std::string(home_on(alliance, settings.race));
 }
 
 // Completes the chosen route with the race and class that the game tells. Returns nullopt if they do not
@@ -212,7 +180,8 @@ std::optional<GuideRouteSettings> infer_settings(const std::optional<GuideRouteS
     const bool isStranger = !is_for_side(guide, side_in_game(settings.race, live));
     if (isStranger && known.start.empty()) return std::nullopt;
     settings.spec = normalize_spec_key(settings.class_, known.spec);
-    settings.start = choose_start(settings, known.start, live, guide);
+    settings.start = known.start;
+    settings.start = guide.rules.find_start(guide, {.settings = settings, .live = live}).start;
     return settings;
 }
 

@@ -74,10 +74,10 @@ GuideRoute find_steps(const ActiveGuide& guide, const std::vector<std::string>& 
 }
 
 GuideRoute find_route(const ActiveGuide& guide, const std::optional<GuideRouteSettings>& settings) {
-    std::vector<std::string> ids;
-    for (auto& step : guide.rules.find_route(guide, {.settings = settings}).steps)
-        ids.push_back(std::move(step.id));
-    return find_steps(guide, ids);
+    GuideRoute route;
+    for (const auto& step : guide.rules.find_route(guide, {.settings = settings}).steps)
+        route.push_back(&guide.dataset.steps.at(step.number - 1));
+    return route;
 }
 
 std::size_t learn_from_game(GuideCharacterRecord& character, const CompanionGuideCharacter& seen,

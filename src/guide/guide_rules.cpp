@@ -98,6 +98,10 @@ GuideNews GuideRules::judge_new_steps(const ActiveGuide& guide, const GuideFollo
     return ask<GuideNews>(guide, "judgeNewSteps", follower);
 }
 
+GuideStart GuideRules::find_start(const ActiveGuide& guide, const GuideFollower& follower) const {
+    return ask<GuideStart>(guide, "findStart", follower);
+}
+
 GuideReachedLevels GuideRules::find_reached_levels(
     const ActiveGuide& guide, const std::vector<GuideRouteSettings>& routes) const {
     return ask<GuideReachedLevels>(guide, "findReachedLevels", routes);

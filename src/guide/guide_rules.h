@@ -41,21 +41,20 @@ constexpr auto describe(Type<GuideFollower>) {
 
 // A step of a character's route, with the quests that it is about for the character.
 struct GuideRouteStep {
-    std::string id;
+    std::uint32_t number = 0;  // its place in the guide, counted from 1
     std::vector<std::uint32_t> quests;
     // Set if it depends on the place where the character is.
     std::optional<std::string> text;
-    // Set if somebody who is close by can do the same: a place of another step, counted from 1.
-    std::optional<std::string> stepThere;
-    std::uint32_t placeThere = 0;
+    // Set if somebody who is close by can do the same: the number of a step and of its place.
+    std::optional<std::uint32_t> stepThere, placeThere;
 };
 
 constexpr auto describe(Type<GuideRouteStep>) {
-    return record(field<&GuideRouteStep::id>,
+    return record(field<&GuideRouteStep::number>,
         field<&GuideRouteStep::quests>(or_default),
         field<&GuideRouteStep::text>,
         field<&GuideRouteStep::stepThere>,
-        field<&GuideRouteStep::placeThere>(or_default));
+        field<&GuideRouteStep::placeThere>);
 }
 
 // A character's route; without steps if the guide cannot lead the character.
@@ -113,6 +112,12 @@ constexpr auto describe(Type<GuideNews>) {
     return record(field<&GuideNews::reopened>(or_default), field<&GuideNews::passed>(or_default));
 }
 
+struct GuideStart {
+    std::string start;
+};
+
+constexpr auto describe(Type<GuideStart>) { return record(field<&GuideStart::start>); }
+
 // By step id, the highest level that characters have at a step.
 struct GuideReachedLevels {
     std::map<std::string, std::uint32_t> levels;
@@ -151,6 +156,10 @@ public:
 
     // Which new steps the character has passed, and which of its steps have got new quests.
     GuideNews judge_new_steps(const ActiveGuide& guide, const GuideFollower& follower) const;
+
+    // Where the character begins its route: at the chosen place if it can, else where its race or its quests
+    // suggest.
+    GuideStart find_start(const ActiveGuide& guide, const GuideFollower& follower) const;
 
     GuideReachedLevels find_reached_levels(
         const ActiveGuide& guide, const std::vector<GuideRouteSettings>& routes) const;

@@ -74,11 +74,6 @@ std::string_view side_of(std::string_view race, std::string_view start, std::str
     return begun ? begun->side : std::string_view();
 }
 
-std::string_view home_on(std::string_view side, std::string_view race) {
-    const auto* known = find_playable_race(race);
-    return known && is_on(*known, side) ? known->homes.at(std::string(side)) : std::string_view();
-}
-
 std::string_view home_of(std::string_view race) {
     const auto* known = find_playable_race(race);
     return !known || is_on(*known, horde) ? std::string_view() : known->homes.begin()->second;

@@ -77,8 +77,6 @@ bool is_on_both_sides(std::string_view race);
 // A character's faction. For a race that both factions have, it comes from the character's start or from the
 // game. Empty if it is not known.
 std::string_view side_of(std::string_view race, std::string_view start, std::string_view faction = {});
-// Where a race starts if it belongs to this faction.
-std::string_view home_on(std::string_view side, std::string_view race);
 // The only start of an Alliance race. Empty for other races, whose players can choose.
 std::string_view home_of(std::string_view race);
 

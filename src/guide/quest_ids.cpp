@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "quest_chains.h"
 #include "step_text.h"
 
 namespace tallowick {
@@ -33,14 +32,6 @@ QuestIds sorted_quest_ids(QuestIds ids) {
     ids.erase(repeated.begin(), repeated.end());
     std::erase(ids, 0u);
     return ids;
-}
-
-bool is_completed(const GuideCompanionLive& live, std::uint32_t quest) {
-    const auto isDone = [&](std::uint32_t id) {
-        return std::ranges::binary_search(live.completedQuestIds, id);
-    };
-    const auto twins = quest_twins().find(quest);
-    return isDone(quest) || (twins != quest_twins().end() && std::ranges::any_of(twins->second, isDone));
 }
 
 bool is_quest_step(const GuideStep& step) {

@@ -2,17 +2,13 @@
 
 #include <vector>
 
-#include "guide_progress.h"
 #include "guide_steps.h"
 
-// Which quests steps name, and which of them a character has done.
+// Which quests steps name.
 namespace tallowick {
 
 // Sorts the ids and removes duplicates and 0, which means "no quest".
 std::vector<std::uint32_t> sorted_quest_ids(std::vector<std::uint32_t> ids);
-
-// Whether the character has completed the quest, or the same quest from another person.
-bool is_completed(const GuideCompanionLive& live, std::uint32_t quest);
 
 // Whether a step is for taking quests, doing them or turning them in. Other steps may only mention quests.
 bool is_quest_step(const GuideStep& step);

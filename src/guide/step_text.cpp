@@ -91,22 +91,11 @@ std::optional<std::uint32_t> highest_level_of_step(const GuideStep& step) {
     return first;
 }
 
-std::string bare_town(std::string_view name) {
-    const auto town = lower(trim(name));
-    return town.starts_with("the ") ? town.substr(4) : town;
-}
-
-std::string hearthstone_of_step(const GuideStep& step) {
-    const auto text = lower(step.text);
-    const auto town = text_after(text, "set your hearthstone to ").value_or("");
-    return bare_town(town.substr(0, town.find_first_of(".,;")));
-}
-
 bool mentions_flight_path(const GuideStep& step) { return contains(lower(step.text), "flight path"); }
 
 bool is_way(const GuideStep& step) {
-    return step.category == "travel" && step.noteLabel.empty() && hearthstone_of_step(step).empty() &&
-           !mentions_flight_path(step);
+    const bool isVisit = mentions_flight_path(step) || contains(lower(step.text), "set your hearthstone to ");
+    return step.category == "travel" && step.noteLabel.empty() && !isVisit;
 }
 
 }  // namespace tallowick

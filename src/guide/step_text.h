@@ -27,13 +27,6 @@ std::optional<std::string> quest_key_from_step_text(std::string_view category, s
 // The highest level in a step's text or in its section's title: 20 for "Level 10–20: The Barrens".
 std::optional<std::uint32_t> highest_level_of_step(const GuideStep& step);
 
-// A town's name in the form in which names are compared: lower case and without its article, which the game
-// often leaves out.
-std::string bare_town(std::string_view name);
-
-// The town in "Set your hearthstone to …", as bare_town() returns it. Empty if there is none.
-std::string hearthstone_of_step(const GuideStep& step);
-
 bool mentions_flight_path(const GuideStep& step);
 bool is_way(const GuideStep& step);  // the step only leads to a place
 

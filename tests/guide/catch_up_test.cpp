@@ -289,12 +289,12 @@ TEST_F(CatchUp, KeepsThePartsOfAQuestOpenAsLongAsTheirThingsAreMissing) {
     character.settings = {"orc", "shaman", "durotar", "enhancement"};
     auto& completed = live.completedQuestIds = {844, 845};
     const auto active = guide();
-    for (const auto& [id, quests, text, stepThere, placeThere] :
-        active.rules.find_route(active, {.settings = character.settings}).steps) {
-        character.progress[id] = "done";
-        if (id == "s1-a1525") break;
-        if (find_steps(active, {id})[0]->category == "turn-in")
-            completed.insert(completed.end(), quests.begin(), quests.end());
+    const auto route = active.rules.find_route(active, {.settings = character.settings});
+    for (const auto& [number, quests, text, stepThere, placeThere] : route.steps) {
+        const auto& step = dataset.steps[number - 1];
+        character.progress[step.id] = "done";
+        if (step.id == "s1-a1525") break;
+        if (step.category == "turn-in") completed.insert(completed.end(), quests.begin(), quests.end());
     }
     completed = sorted_quest_ids(completed);
     live.level = 14;

@@ -89,6 +89,7 @@ TEST(CharacterGuide, GivesAPackAsItsAuthorWroteIt) {
     guide.faction = "horde";  // even if its author did not say so
     EXPECT_EQ(guide_for(guide, human, nullptr).strangersSide, "alliance");
     guide.dataset.steps.erase(guide.dataset.steps.begin() + 1);
+    guide.rules = {};  // they know the former steps
     EXPECT_EQ(guide_for(guide, human, nullptr).steps.size(), 2);
 }
 

@@ -31,8 +31,6 @@ TEST(StepText, HoldsNumbers) {
         EXPECT_EQ(quest_id_from_url(url), std::nullopt) << url;
     EXPECT_EQ(parse_level_after("reach level 12+ here", "reach level "), 12u);
     EXPECT_EQ(parse_level_after("reach level 61", "reach level "), std::nullopt);
-    EXPECT_EQ(hearthstone_of_step(sample_step("a", "'text':'Set your hearthstone to Razor Hill, then go.'")),
-        "razor hill");
 }
 
 std::vector<GuideStep> normalized(std::vector<GuideStep> steps) {

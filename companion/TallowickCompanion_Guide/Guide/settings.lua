@@ -26,7 +26,7 @@ end
 
 -- Returns the chosen start if the character can have it, else its race's own, else the start that its quests
 -- suggest.
-local function chooseStart(race, chosen, record)
+function guide.chooseStart(race, chosen, record)
     local side = guide.sideOf(race, nil, record.faction)
     local isForeign = side ~= nil and (HORDE_STARTS[chosen] and "horde" or "alliance") ~= side
     if isStartValid(race, chosen) and not isForeign then return chosen end
@@ -58,7 +58,8 @@ function guide.inferRouteSettingsIfNeeded(record)
         or isUndead and "undead" or ""
     if not RACE_CLASSES[race] or not RACE_CLASSES[race][class] then return end
 
-    record.guide.settings = { race = race, class = class, start = chooseStart(race, settings.start, record),
+    record.guide.settings = { race = race, class = class,
+        start = guide.chooseStart(race, settings.start, record),
         spec = guide.normalizeSpecForClass(class, settings.spec) }
     markChanged(record)
 end

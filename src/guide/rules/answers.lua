@@ -96,11 +96,14 @@ function guide.listReturningWith(follower, ids)
     return { steps = steps }
 end
 
--- The step to which a place belongs, and its number there.
+local numbers = {}
+for number, step in ipairs(guide.guideData().steps) do numbers[step] = number end
+
+-- The numbers of a place and of the step to which it belongs.
 local function findOwner(journey, place)
     for _, step in ipairs(place and journey.steps or guide.NONE) do
         for index, location in ipairs(step.locs or guide.NONE) do
-            if location == place then return step.id, index end
+            if location == place then return numbers[step], index end
         end
     end
 end
@@ -112,11 +115,18 @@ function guide.findRoute(follower)
     for position, step in ipairs(journey and journey.steps or guide.NONE) do
         local text = journey:describeDeed(step, record)
         local stepThere, placeThere = findOwner(journey, journey:findTrainerHere(step, record))
-        steps[position] = { id = step.id, quests = journey.route.quests[position],
+        steps[position] = { number = numbers[step], quests = journey.route.quests[position],
             text = text ~= guide.resolveStepText(step, journey.route.settings) and text or nil,
             stepThere = stepThere, placeThere = placeThere }
     end
     return { steps = steps }
+end
+
+-- Where a character begins its route: at the chosen place if it can, else where its race or its quests
+-- suggest.
+function guide.findStart(follower)
+    local settings, record = follower.settings, guide.meet(follower)
+    return { start = guide.chooseStart(settings.race, settings.start, record) }
 end
 
 -- The highest level that characters on these routes have at each step. They never lose one.

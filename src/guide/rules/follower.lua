@@ -194,7 +194,8 @@ function guide.meet(follower)
     local live, route = follower.live or NONE, guide.getRoute(follower.settings)
     local quests = readQuests(live)
     local record = { level = (live.level or 0) > 0 and live.level or nil, zone = live.zone,
-        bindLocation = readHome(live.bindLocation), completed = quests.completed, quests = quests,
+        bindLocation = readHome(live.bindLocation), faction = live.faction, completed = quests.completed,
+        quests = quests,
         guide = { settings = follower.settings, progress = follower.progress,
             keptOpen = setOf(follower.keptOpen), manualSkips = setOf(follower.manualSkips),
             chosen = follower.chosen, history = follower.hasUndo and { { was = NONE } } or {}, hud = {} } }
@@ -210,6 +211,7 @@ function guide.meet(follower)
         renew(lastJourney, record.guide, quests)
         guide.journeys[record] = lastJourney
     end
-    last, lastJourney = follower, guide.getJourney(record)
-    return record, lastJourney
+    local journey = guide.getJourney(record)
+    if follower.id then last, lastJourney = follower, journey end
+    return record, journey
 end
