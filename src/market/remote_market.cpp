@@ -1,6 +1,7 @@
 #include "remote_market.h"
 
 #include <algorithm>
+#include <iterator>
 #include <tuple>
 
 #include "candles.h"
@@ -297,13 +298,19 @@ RemoteMarket RemoteMarkets::fetch_remote_market(const RemoteQuestion& question) 
     if (question.server.empty()) return nullptr;
     if (question.atOnce || is_silent()) return last_known(question);
     auto& shared = kept_market(question);
-    const auto realm = std::string(trim(question.realm));
     std::set<std::string> empty;  // the new market already knows that these have no prices
     const auto usable = [&](const Kept& kept) {
         if (SleeplessClock::now() - kept.fetched >= freshFor) return false;
         empty = kept.empty;
-        return !has_ignoring_case(kept.market->all_realm_names, realm) || kept.market->find(realm) ||
-               empty.contains(ascii_lower(realm));
+        // The server may have the realm under another of its names.
+        std::vector<std::string> names;
+        std::ranges::copy_if(
+            kept.market->all_realm_names, std::back_inserter(names), [&](const std::string& name) {
+                return realm_distance(question.flavor, name, question.realm) < 2;
+            });
+        return names.empty() || std::ranges::any_of(names, [&](const std::string& name) {
+            return kept.market->find(name) || empty.contains(ascii_lower(name));
+        });
     };
     const auto fetch_now = [&] { return fetch(question, std::move(empty)); };
     try {

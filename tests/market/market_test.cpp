@@ -225,6 +225,7 @@ TEST_F(MarketTest, BeginsWithTheMarketThatIsPlayed) {
             b = {realm = "Big", lastSeen = 6, armory = {faction = "Horde"}}}})");
     EXPECT_EQ(active(), "Area52-Horde");
     EXPECT_EQ(active("Big"), "Big-Horde");
+    EXPECT_EQ(active("Other 19"), "Other19");  // the server has more realms than are asked for at once
 }
 
 TEST_F(MarketTest, ShowsARealmThatWasChosenBeforeItsFirstScan) {
