@@ -3,7 +3,10 @@ import { desktopApi } from "../bridge/desktop";
 import type { CurseForgeKeyState } from "../bridge/records";
 import { answer } from "./answer";
 
-export const consolePage = "https://console.curseforge.com/";
+export const consolePage = "https://console.curseforge.com/#/api-keys";
+/** Authors upload their add-ons with such a token. Players find it first and take it for the key. */
+export const isUploadToken = (text: string): boolean =>
+  /^\s*[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\s*$/i.test(text);
 const beforeNextTryMs = 180_000;
 
 /** What CurseForge answers about the player's key. Without a key it answers nothing, and most add-ons are there. */

@@ -169,10 +169,7 @@ function matching(text: string): PaletteCommand[] {
     id: `search:${text}`, // a new one for each text, or screen readers would tell an older one
     label: `Search Browse & Install for "${text}"`,
     group: "Search",
-    run: () => {
-      searchFor(text);
-      goTo("search");
-    },
+    run: () => searchFor(text),
   };
   return [...found.filter(isPage), ...found.filter((command) => !isPage(command)), search];
 }

@@ -47,13 +47,16 @@ export function KeyInput({ placeholder }: { placeholder: string }) {
 
 function reason(): string {
   if (curseforge.key.value === "refused") {
+    if (curseforge.isUploadToken(settings.textOf("curseforgeApiKey")))
+      return "This is the token with which authors upload their addons. The key for Tallowick begins with $2a$10$ and is at another place: the button below leads there.";
     return "It may have been copied in part, or replaced by a newer one. Until it works, no addon from CurseForge can be checked or installed.";
   }
   const rows = installed.rows.value;
   const count = rows.filter(({ provider }) => provider === "curse_forge").length;
+  // Without a key, only those are recognised that have CurseForge's number in their folders.
   const about =
-    count > 0
-      ? `${count} of your ${rows.length} addons ${count === 1 ? "comes" : "come"}`
+    count > 0 && count < rows.length
+      ? `At least ${count} of your ${rows.length} addons ${count === 1 ? "comes" : "come"}`
       : "Most addons come";
   return `${about} from CurseForge, which answers only to those with an API key. Yours is free, and it takes a minute. The other catalogues work without one.`;
 }

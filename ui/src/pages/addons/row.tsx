@@ -1,5 +1,6 @@
 import type { InstalledAddon } from "../../bridge/records";
 import { bareVersion, countLabel, providerLabel } from "../../format";
+import { searchForLocal } from "../../state/addons/browse";
 import { openInstalledAddonDetails } from "../../state/addons/details";
 import * as installing from "../../state/addons/installing";
 import { addonKey, isOfCatalogue } from "../../state/addons/rows";
@@ -66,6 +67,16 @@ function RowActions({ addon }: { addon: InstalledAddon }) {
           onClick={() => installing.install(update)}
         >
           {isBusy ? "Updating..." : "Update"}
+        </button>
+      )}
+      {addon.provider === "local" && (
+        <button
+          class="ghost"
+          title="Search the catalogues for this addon"
+          aria-label={`Find updates for ${addon.name}`}
+          onClick={() => searchForLocal(addon)}
+        >
+          Find Updates
         </button>
       )}
       {addon.hasRollback && addon.externalId !== null && (

@@ -1,11 +1,12 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { AddonSearchResult, Provider, WowClient } from "../../bridge/records";
+import type { AddonSearchResult, InstalledAddon, Provider, WowClient } from "../../bridge/records";
 import { providerLabel } from "../../format";
 import { afterPause, askAloud } from "../answer";
 import { perClient, selected, selectedId } from "../clients";
 import { config } from "../config";
 import { checkKey, isClosed } from "../curseforge";
+import { goTo } from "../page";
 import * as installed from "./installed";
 import { foreign } from "./installing";
 import { addonKey, isSame } from "./rows";
@@ -77,9 +78,15 @@ export const problem = computed(() =>
   answered.value === question.value && results.value.length > 0 ? "" : found.problem.value,
 );
 
+/** Opens the page with the results for a text. */
 export function searchFor(text: string): void {
   query.value = awaited.value = text;
+  goTo("search");
 }
+
+/** Searches all catalogues for an add-on that was recognised as none of theirs. Then it can get updates from one. */
+export const searchForLocal = ({ name }: InstalledAddon): void =>
+  searchFor(name.replace(/^Parts of /, "").replaceAll("_", " "));
 
 /**
  * Whether the first result gets the keyboard focus now. It does not if the player has typed or chosen something

@@ -5,6 +5,7 @@ import { kindOf } from "../../bridge/shell";
 import { countLabel, firstNames, sentences, withVersion } from "../../format";
 import { snapshotBefore } from "../backups/stored";
 import { selected, selectedId } from "../clients";
+import { isClosed } from "../curseforge";
 import { keyed } from "../keyed";
 import { askFirst } from "../question";
 import {
@@ -293,7 +294,11 @@ export async function uninstall(
       if (kindOf(problem) !== "no_copy") throw problem;
       askFirst({
         title: `Uninstall ${name} for good?`,
-        text: "The disk has no room for a copy, and no catalogue has this addon. Nothing will bring it back.",
+        text: sentences(
+          "The disk has no room for a copy",
+          whyGone(addon),
+          isClosed.value ? "" : "Nothing will bring it back.",
+        ),
         answer: "Uninstall",
         run: () => uninstall(addon, true, client),
       });
@@ -319,6 +324,14 @@ async function undoUninstall(client: WowClient, addon: InstalledAddon, index: nu
   return isBack;
 }
 
+/** Why an add-on may not come back. Without a key, CurseForge does not tell which add-ons it has. */
+function whyGone(addon: InstalledAddon): string {
+  if (isOfCatalogue(addon)) return "This addon can't be downloaded again";
+  return isClosed.value
+    ? "Other catalogues don't have this addon, and CurseForge tells nothing without an API key"
+    : "No catalogue has this addon";
+}
+
 /** An add-on that is in no catalogue cannot be downloaded again. */
 export function askToUninstall(addon: InstalledAddon): void {
   if (comesBack(addon)) return void uninstall(addon);
@@ -326,7 +339,7 @@ export function askToUninstall(addon: InstalledAddon): void {
   const all = folders.length > 1 ? `the folders ${folders.join(", ")} are` : `the folder ${folders[0]} is`;
   askFirst({
     title: `Uninstall ${addon.name}?`,
-    text: `No catalogue has this addon: once ${all} deleted, only "Undo" right afterwards brings it back.`,
+    text: `${whyGone(addon)}: once ${all} deleted, only "Undo" right afterwards brings it back.`,
     answer: "Uninstall",
     run: () => uninstall(addon),
   });
