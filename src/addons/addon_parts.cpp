@@ -21,12 +21,29 @@ std::string words_of(const TocInfo& folder) {
     return join({folder.title, folder.notes, join(folder.needs, ",")}, "\n");
 }
 
+// The folder whose whole name this one's begins with, as "LittleWigs_Legion" does with "LittleWigs".
+const TocInfo* bearer_of_name(const TocInfo& folder, const std::vector<TocInfo>& folders) {
+    const TocInfo* bearer = nullptr;
+    for (const auto& other : folders) {
+        const auto rest =
+            std::string_view(folder.folder).substr(std::min(folder.folder.size(), other.folder.size()));
+        const bool isIts = rest.find_first_of("-_") == 0 &&
+                           equal_ignoring_case(folder.folder.substr(0, other.folder.size()), other.folder);
+        if (isIts && (bearer == nullptr || other.folder.size() > bearer->folder.size())) bearer = &other;
+    }
+    return bearer;
+}
+
 }  // namespace
 
 bool names_another_project(const TocInfo& folder, const TocInfo& main) {
     return !folder.projectFolders.empty() ||
            (folder.curseProjectId && folder.curseProjectId != main.curseProjectId) ||
            (folder.wowiId && folder.wowiId != main.wowiId);
+}
+
+std::string project_in(const TocInfo& main) {
+    return main.curseProjectId ? std::to_string(*main.curseProjectId) : "";
 }
 
 AddonParts::AddonParts(const std::vector<TocInfo>& folders) {
@@ -115,6 +132,11 @@ const TocInfo* main_folder(
             return has_ignoring_case(folder->needs, other->folder) && hasParts(other);
         });
     };
+    // Some authors copy the number of another add-on into one of their folders.
+    const auto countNamingSame = [&](const TocInfo* folder) {
+        if (!folder->curseProjectId) return std::ptrdiff_t(names_a_project(*folder));
+        return std::ranges::count(folders, folder->curseProjectId, &TocInfo::curseProjectId);
+    };
     const auto rank = [&](const TocInfo* folder) {
         const auto id = catalogue ? catalogue->identifier(*folder) : std::nullopt;
         const bool isOwn = id == addon.externalId;
@@ -122,7 +144,7 @@ const TocInfo* main_folder(
             isOwn || !id,  // a layout brings the base that it needs, which is a project of its own
             !name.empty() && addon_name_key(folder->folder) == name,
             !version.empty() && strip_version_mark(folder->version) == version,
-            names_a_project(*folder),
+            countNamingSame(folder),
             parts.main_of(*folder) == nullptr,
             !isPlugin(folder),
             !isLibrary(folder));
@@ -138,10 +160,26 @@ std::vector<std::string> addons_beside(const TocInfo& main, const std::vector<To
                std::ranges::none_of(
                    folders, [&](const TocInfo& other) { return equal_ignoring_case(other.folder, name); });
     };
+    const auto isSeparate = [&](const TocInfo& folder) {
+        const bool isSameVersion = folder.version.empty() || folder.version == main.version;
+        return !isSameVersion || names_another_project(folder, main);
+    };
+    // If a folder says nothing of itself, it may be a part of another add-on that needs the main folder, too.
+    const auto isOfAnother = [&](const TocInfo& folder) {
+        const auto isNeeded = [&](const TocInfo& other) {
+            return has_ignoring_case(folder.needs, other.folder) && isSeparate(other);
+        };
+        if (!have_common(folder.needs, own) && std::ranges::any_of(folders, isNeeded)) return true;
+        if (!folder.version.empty() || names_a_project(folder)) return false;
+        if (const auto* bearer = bearer_of_name(folder, folders))
+            return !has_ignoring_case(own, bearer->folder);
+        return std::ranges::any_of(folders, [&](const TocInfo& other) {
+            return isSeparate(other) && is_named_after(folder.folder, other.folder);
+        });
+    };
     const auto belongs = [&](const TocInfo& folder) {
         if (has_ignoring_case(needed, folder.folder)) return true;
-        const bool isSameVersion = folder.version.empty() || folder.version == main.version;
-        return isSameVersion && !names_another_project(folder, main) &&
+        return !isSeparate(folder) && !isOfAnother(folder) &&
                (have_common(folder.needs, own) || is_named_after(folder.folder, main.folder) ||
                    folder.title.starts_with(main.title + " ") ||
                    std::ranges::any_of(

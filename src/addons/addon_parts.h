@@ -13,6 +13,9 @@ namespace tallowick {
 // Whether a folder's `.toc` file says that it does not belong to the main folder's project.
 bool names_another_project(const TocInfo& folder, const TocInfo& main);
 
+// The number at CurseForge in an add-on's main folder; empty if it has none.
+std::string project_in(const TocInfo& main);
+
 // Decides which folders are parts of the same add-on. Hardly any folder says that itself. Most parts only
 // need the folder after which they are named, and only that one has the catalogues' numbers. The first
 // matching line decides:

@@ -292,7 +292,7 @@ private:
             const auto ask = [this, catalogue](const std::string& id) {
                 auto release = catalogue->newest(catalogues_, client_.flavor, id);
                 const auto known = foreign_.find(foreign_release(client_.flavor, catalogue->provider, id));
-                if (known != foreign_.end() && known->second == release.version)
+                if (known != foreign_.end() && known->second == release.id())
                     release.notice = no_build_notice(client_.flavor);
                 const std::lock_guard guard(lock_);
                 answers_.newest[{catalogue->provider, id}] = std::move(release);
@@ -420,13 +420,14 @@ void check_newest_version(
     const auto& release = newest->second;
     if (!release.name.empty()) row.name = release.name;
     if (!row.websiteUrl && !release.page.empty()) row.websiteUrl = release.page;
-    const bool installed = installedFileId ? installedFileId == release.version
-                                           : is_as_new(row.installedVersion, release.version);
+    const bool installed =
+        installedFileId ? installedFileId == release.id() : is_as_new(row.installedVersion, release.version);
     if (!release.notice.empty() && !installed) {
         row.notice = release.notice;
         return;
     }
-    row.latestVersion = row.latestFileId = release.version;
+    row.latestVersion = release.version;
+    row.latestFileId = release.id();
     row.status = installed ? AddonStatus::up_to_date : AddonStatus::update_available;
 }
 

@@ -52,6 +52,7 @@ TrackedAddon record_of(
     addon.author = main.author;
     addon.installedVersion = addon.folderVersion = main.version;
     addon.folders = names_of(folders);
+    addon.project = project_in(main);
     // The player's own folders are called after their main one, which may be missing.
     addon.mainFolder = provider == Provider::local ? addon.externalId : main.folder;
     return addon;

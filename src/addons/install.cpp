@@ -47,13 +47,14 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release,
         addon.folders = plan.addons;
         addon.mainFolder = main.folder;
         addon.folderVersion = main.version;
+        addon.project = project_in(main);
         if (release.summary.empty()) release.summary = main.notes;
         if (!addon.installedFileId) addon.installedVersion = addon.folderVersion;
         older = older_versions(store, client, addon, arriving);
-        refuse_git(client, plan.addons);
+        refuse_git(client, without(plan.addons, older.ahead));
         refuse_git(client, older.leaving);
         addon.folders.insert(addon.folders.end(), older.needed.begin(), older.needed.end());
-        return Exchange{.leaving = older.leaving};
+        return Exchange{.leaving = older.leaving, .staying = older.ahead};
     };
     const auto record = [&](PersistedState& state, ChangedAddons& change) {
         addon.change = change.number;

@@ -17,6 +17,13 @@ using Path = std::vector<std::string>;  // the path, one name after another
 // Files that archive programs on other systems add.
 bool is_junk(const std::string& name) { return name.starts_with('.') || name.starts_with("__MACOSX"); }
 
+// What Git and its kind store beside an author's files. In an add-on's folder, it would mean that the player
+// works on the add-on.
+bool is_of_version_control(const std::string& name) {
+    constexpr std::string_view names[] = {".git", ".svn", ".hg"};
+    return std::ranges::any_of(names, [&](std::string_view one) { return equal_ignoring_case(name, one); });
+}
+
 struct Entry {
     const ArchiveEntry* source;
     Path path;
@@ -143,6 +150,8 @@ InstallPlan plan_of(const std::vector<Entry>& entries) {
 
 InstallPlan plan_install(const std::vector<ArchiveEntry>& sources) {
     auto entries = checked_entries(sources);
+    std::erase_if(
+        entries, [](const Entry& entry) { return std::ranges::any_of(entry.path, is_of_version_control); });
     keep_addons(entries);
     name_addons_for_the_game(entries);
     auto plan = plan_of(entries);

@@ -11,6 +11,7 @@
 #include "failure.h"
 #include "owners.h"
 #include "text.h"
+#include "version.h"
 
 namespace tallowick {
 namespace {
@@ -35,6 +36,9 @@ std::vector<TrackedAddon> recognised_addons(const AppStore& store, const WowClie
 }
 
 bool has_main_folder(const TrackedAddon& addon) { return has_ignoring_case(addon.folders, addon.mainFolder); }
+
+// Whether the record has what older versions of the program did not store.
+bool is_complete(const TrackedAddon& addon) { return has_main_folder(addon) && addon.project; }
 
 // The data of an add-on's folders, in their order.
 std::vector<TocInfo> folders_of(const TrackedAddon& addon, const std::vector<TocInfo>& all) {
@@ -71,6 +75,24 @@ std::vector<TrackedAddon> with_joined_versions(std::vector<TrackedAddon> tracked
         });
     });
     return tracked;
+}
+
+// Whether the archive of an add-on brings an older copy of this other one, such as DBM's with a voice pack.
+// If the author has taken the other one over, its folder says the same as the main one, and it is a new
+// version.
+bool is_ahead(
+    const TrackedAddon& other, const WowClient& client, const TrackedAddon& addon, const fs::path& arriving) {
+    const auto read = [&](const fs::path& folders, const std::string& name) {
+        const auto folder = child_ignoring_case(folders, name);
+        return folder ? read_addon_folder(*folder, client.flavor) : std::nullopt;
+    };
+    if (other.provider == Provider::local || !has_ignoring_case(addon.folders, other.mainFolder))
+        return false;
+    const auto present = read(client.addonsPath, other.mainFolder), copy = read(arriving, other.mainFolder);
+    const auto main = read(arriving, addon.mainFolder);
+    if (!present || !copy || !main || present->version == copy->version) return false;
+    const bool isOthers = names_another_project(*copy, *main) || copy->version != main->version;
+    return isOthers && !is_newer_version(present->version, copy->version);
 }
 
 }  // namespace
@@ -150,14 +172,17 @@ OlderVersions older_versions(
     const auto isThere = [&](const std::string& name) {
         return child_ignoring_case(client.addonsPath, name).has_value();
     };
+    OlderVersions older;
     std::vector<std::string> before, ofOthers, mains, unknown = addon.folders;
     const auto note = [&](const TrackedAddon& installed) {
         auto& folders = isOlder(installed) ? before : ofOthers;
         std::ranges::copy_if(installed.folders, std::back_inserter(folders), isThere);
         std::ranges::copy(installed.renewedFolders, std::back_inserter(ofOthers));
-        if (isOlder(installed)) mains.push_back(installed.mainFolder);
+        if (isOlder(installed))
+            mains.push_back(installed.mainFolder);
+        else if (is_ahead(installed, client, addon, arriving))
+            older.ahead.push_back(installed.mainFolder);
     };
-    OlderVersions older;
     const auto tracked = known_addons(store, client);
     for (const auto& installed : tracked) {
         note(installed);
@@ -215,10 +240,11 @@ std::vector<TrackedAddon> all_addons(
 
 std::vector<TrackedAddon> with_main_folders(
     std::vector<TrackedAddon> tracked, const std::vector<TocInfo>& all) {
-    if (std::ranges::all_of(tracked, has_main_folder)) return tracked;
+    if (std::ranges::all_of(tracked, is_complete)) return tracked;
     const auto shared = shared_folders(tracked);
     for (auto& addon : tracked) {
         auto own = folders_of(addon, all);
+        if (!addon.project && !own.empty()) addon.project = project_in(main_of(own, addon));
         if (has_main_folder(addon) || own.empty()) continue;
         // The main folder may be among those that the player has put aside.
         for (const auto& name : addon.folders) {

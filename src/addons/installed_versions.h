@@ -27,7 +27,8 @@ std::vector<TrackedAddon> known_addons(const AppStore& store, const WowClient& c
 std::vector<TrackedAddon> all_addons(
     const AppStore& store, const WowClient& client, std::vector<TocInfo> all);
 
-// Adds what older versions of the program did not store: the main folders. `all` are the client's folders.
+// Adds what older versions of the program did not store: the main folders, and the numbers in them. `all` are
+// the client's folders.
 // Some of those records also have add-ons that only came in the same .zip, or there are two for one add-on
 // from two catalogues.
 std::vector<TrackedAddon> with_main_folders(
@@ -59,6 +60,8 @@ struct OlderVersions {
     std::vector<TrackedAddon> replaced;  // the records of the same add-on from other catalogues
     std::vector<std::string> leaving;    // the folders that the new version no longer has
     std::vector<std::string> needed;     // those that stay, because something needs them
+    // The main folders of other add-ons, of which the new version only has older copies.
+    std::vector<std::string> ahead;
 };
 
 // The new version's folders are complete, but still in another place.

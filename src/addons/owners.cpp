@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <set>
 
+#include "addon_names.h"
+#include "curated_addons.h"
 #include "text.h"
 
 namespace tallowick {
@@ -59,6 +61,28 @@ bool is_beside_files(const TocInfo& folder, const TocInfo* main, const ScanFacts
         known->second, [&](const std::string& name) { return facts.findings.folder(name) != nullptr; });
 }
 
+// The main folder of a CurseForge file, if that has the add-on's name.
+std::optional<std::string> main_folder_in(const CatalogueAnswers::Match& file, const ScanFacts& facts) {
+    const auto mod = facts.answers.mods.find(file.projectId);
+    if (mod == facts.answers.mods.end()) return std::nullopt;
+    const auto& name = mod->second.name;
+    const auto isCalledSo = [&](const std::string& folder) {
+        const auto listed = curated_words_of_folder(folder);
+        const auto key = addon_name_key(folder);
+        return key == addon_name_key(name) || key == strip_flavor_suffix(name) ||
+               (listed && strip_flavor_suffix(listed->name) == strip_flavor_suffix(name));
+    };
+    const auto main = std::ranges::find_if(file.folders, isCalledSo);
+    return main == file.folders.end() ? std::nullopt : std::optional(*main);
+}
+
+// Whether the folder is only left over from an add-on: the main folder of its file is gone, and nothing that
+// is left needs it.
+bool is_left_over(const CatalogueAnswers::Match& file, const ScanFacts& facts) {
+    const auto main = file.isExact ? main_folder_in(file, facts) : std::nullopt;
+    return main && facts.findings.folder(*main) == nullptr && !facts.findings.is_missed(*main);
+}
+
 class OwnerTable {
 public:
     explicit OwnerTable(const ScanFacts& facts) : facts_(facts) {
@@ -81,6 +105,7 @@ public:
 
         if (record && facts_.findings.is_identified(folder)) return recorded;
         if (folder.rightName) return record ? recorded : players(folder);
+        if (file && is_left_over(*file, facts_)) return players_as_told(folder);
         if (file) return record ? recorded : Owner{id_of_file(*id, *file)};
         if (!record && id && is_awaited(folder, *id)) return {*id};
         if (is_beside_files(folder, main, facts_)) return players_as_told(folder);

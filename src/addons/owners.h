@@ -12,6 +12,7 @@
 //
 //   a record has it                                         to that add-on
 //   its `.toc` file has another name: renamed or copied     to the player
+//   it is left over from a CurseForge file                  to the player
 //   a CurseForge file has it                                to that file's add-on
 //   it is the main folder of parts that a record has        to that add-on
 //   the main folder's files are known and do not have it    to the player

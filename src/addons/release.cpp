@@ -66,8 +66,10 @@ Archive download(const ReleaseSource& source, const std::string& address) {
 
 // The add-on's page on CurseForge may have another file, which can only be downloaded with a browser.
 std::string only_for_others(const ReleaseSource& source, const std::string& addon) {
-    return "WoWInterface's file of " + addon + " is for another game than " +
-           std::string(traits_of(source.client.flavor).label) + ". CurseForge may have the right one" +
+    const auto& game = traits_of(source.client.flavor);
+    return "WoWInterface's file of " + addon +
+           (game.loadsOldAddons ? " is for another game than " : " is not for today's ") +
+           std::string(game.label) + ". CurseForge may have the right one" +
            (has_curseforge_key(source.catalogues) ? "." : ": it opens with a free API key, see Settings.");
 }
 
@@ -95,7 +97,7 @@ Release download_release(
     if (isDamaged) throw DamagedDownload();  // it may have been the one for this game
     const auto sentence = catalogue.provider == Provider::wow_interface ? only_for_others(source, found.title)
                                                                         : no_build(found.title, flavor);
-    throw ForeignRelease(Failure(sentence, Failure::Kind::missing), found.addon.latestVersion.value_or(""));
+    throw ForeignRelease(Failure(sentence, Failure::Kind::missing), found.addon.latestFileId.value_or(""));
 }
 
 std::uint32_t version_type(ReleaseSource& source) {
@@ -251,10 +253,10 @@ Release fetch_again(ReleaseSource& source, const Catalogue& catalogue, const Tra
         return release;
     }
     try {
-        const auto& version = addon.installedVersion;
+        const auto version = addon.installedFileId.value_or(addon.installedVersion);
         const auto found =
             catalogue.release(source.catalogues, source.client.flavor, addon.externalId, version);
-        const auto offered = found.addon.latestVersion.value_or("");
+        const auto offered = found.addon.latestFileId.value_or("");
         if (strip_version_mark(offered) != strip_version_mark(version)) throw gone;
         return download_release(source, catalogue, found);
     } catch (const NoGithubRelease&) {

@@ -34,7 +34,7 @@ std::string name_for_rollback(
 // Whether a record that a change has replaced is the add-on's own, perhaps from another catalogue. A change
 // may also replace others, such as the record of a needed part that a removal had left.
 bool is_version_of(const TrackedAddon& addon, const TrackedAddon& replaced) {
-    return replaced.is(addon.provider, addon.externalId) ||
+    return replaced.is(addon.provider, addon.externalId) || is_same_addon(replaced, addon) ||
            has_ignoring_case(replaced.folders, addon.mainFolder);
 }
 
@@ -111,7 +111,7 @@ private:
                 [this](const std::string& name) { return is_present(name); });
         }
         exchange.staying = renewed_;
-        find_others();
+        find_others(exchange.staying);
         for (const auto& addon : others_)
             exchange.staying.insert(exchange.staying.end(), addon.folders.begin(), addon.folders.end());
         exchange.leaving = without(std::move(exchange.leaving), exchange.staying);
@@ -128,11 +128,12 @@ private:
     }
 
     // If another add-on was changed since, it keeps its state, including the folders that both share. One
-    // that came in the same .zip and was not there before stays, too.
-    void find_others() {
+    // that came in the same .zip and was not there before stays, too, with all folders that may be its parts.
+    void find_others(std::vector<std::string>& staying) {
         const auto& own = installed_.addon.folders;
         const auto all = scan_addon_folders(client_.addonsPath, client_.flavor);
         const auto beside = without(without(came_beside(all), plan_.addons), own);
+        staying.insert(staying.end(), beside.begin(), beside.end());
         for (auto& addon : all_addons(store_, client_, all)) {
             if (is_itself(addon)) continue;
             const bool isChanged = addon.change > change_->number;
@@ -151,8 +152,15 @@ private:
         if (change_->isRollback) return {};
         std::erase_if(folders,
             [&](const TocInfo& folder) { return !has_ignoring_case(change_->arriving, folder.folder); });
-        const auto main = std::ranges::find(folders, installed_.addon.mainFolder, &TocInfo::folder);
-        return addons_beside(main == folders.end() ? main_of(folders) : *main, folders);
+        const auto found = std::ranges::find(folders, installed_.addon.mainFolder, &TocInfo::folder);
+        const auto main = found == folders.end() ? main_of(folders) : *found;
+        auto beside = addons_beside(main, folders);
+        // The earlier version may need another add-on just as much.
+        for (const auto& folder : folders) {
+            if (names_another_project(folder, main) && !has_ignoring_case(beside, folder.folder))
+                beside.push_back(folder.folder);
+        }
+        return beside;
     }
 
     // Whether nothing is left for another rollback: no other version is replaced, and the snapshot has no

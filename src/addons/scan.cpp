@@ -32,11 +32,14 @@ void check_catalogue(InstalledAddon& row, const TrackedAddon& addon, const ScanF
     if (isBroken && row.status == AddonStatus::up_to_date) row.status = AddonStatus::update_available;
 }
 
-// Stores from which file of its project the add-on was installed, with all folders of that file. From now on
-// the add-on follows the file's release channel.
+// Stores from which file of its project the add-on was installed, with all folders of that file that are
+// there or missed. From now on the add-on follows the file's release channel.
 void identify(TrackedAddon& addon, const CatalogueAnswers::Match& file, const ScanFacts& facts) {
-    const auto folders = without(names_of(facts.findings.folders_called(file.folders)), addon.folders);
-    addon.folders.insert(addon.folders.end(), folders.begin(), folders.end());
+    std::ranges::copy_if(without(file.folders, addon.folders),
+        std::back_inserter(addon.folders),
+        [&](const std::string& name) {
+            return facts.findings.folder(name) != nullptr || facts.findings.is_missed(name);
+        });
     addon.installedFileId = std::to_string(file.fileId);
     if (!file.fileName.empty()) addon.installedVersion = file.fileName;
     const auto found = facts.answers.mods.find(file.projectId);
@@ -121,6 +124,20 @@ void add_untracked(
     list.rows.push_back(std::move(row));
 }
 
+// Tells why the game does not load the add-on. If the game never will, the add-on is not up to date, even if
+// its catalogue has nothing newer.
+void tell_fault(InstalledAddon& row, const ScanFacts& facts) {
+    const TrackedAddon addon{
+        .provider = row.provider, .externalId = row.externalId.value_or(""), .folders = row.folders};
+    row.fault = facts.findings.fault_of(addon);
+    const auto& made = facts.findings.main_of(addon).interface;
+    if (row.fault || !flavor_refuses_interface(facts.flavor, made.value_or(""))) return;
+    row.fault = "Incompatible";  // the word in the game's own list
+    if (row.status != AddonStatus::up_to_date) return;
+    row.status = AddonStatus::unknown;
+    row.notice = no_build_notice(facts.flavor);
+}
+
 // Keeps the record for folders that have one or need it. A scan without the catalogues would otherwise assign
 // the folders to another add-on.
 std::optional<TrackedAddon> record_of_found(
@@ -172,11 +189,12 @@ void take_news(std::vector<TrackedAddon>& records, const std::vector<TrackedAddo
 // An add-on that the player unpacked is identified by its main folder until a catalogue has recognised it.
 // Then its snapshot gets the new identifier, unless there is a later snapshot. A .zip may also have replaced
 // only a part of the add-on. If the identifier is not `isCertain`, the catalogues may tell another one.
-void offer_rollback(InstalledAddon& row, const std::string& main, const ClientSnapshots& snapshots,
+void offer_rollback(InstalledAddon& row, TrackedAddon addon, const ClientSnapshots& snapshots,
     const std::vector<std::string>& shared, bool isCertain) {
     for (const auto& folder : row.folders) {
         const auto byFolder = snapshots.of(Provider::local, folder);
-        if (!is_there(byFolder) || (folder != main && !is_of_folders(byFolder, row.folders))) continue;
+        if (!is_there(byFolder) || (folder != addon.mainFolder && !is_of_folders(byFolder, row.folders)))
+            continue;
         if (!row.externalId) row.externalId = folder;
         std::error_code ignored;
         const auto own = snapshots.of(row.provider, *row.externalId);
@@ -186,7 +204,8 @@ void offer_rollback(InstalledAddon& row, const std::string& main, const ClientSn
     if (!row.externalId) return;
     const auto snapshot = snapshots.of(row.provider, *row.externalId);
     row.hasRollback = is_there(snapshot);
-    const TrackedAddon addon{.provider = row.provider, .externalId = *row.externalId, .mainFolder = main};
+    addon.provider = row.provider;
+    addon.externalId = *row.externalId;
     row.isFirstVersion = row.hasRollback && is_of_first_version(snapshot, addon, shared);
 }
 
@@ -222,10 +241,7 @@ InstalledList list_installed(const ScanFacts& facts) {
             add_untracked(id, folders, facts, list);
         }
     }
-    for (auto& row : list.rows) {
-        row.fault = facts.findings.fault_of(
-            {.provider = row.provider, .externalId = row.externalId.value_or(""), .folders = row.folders});
-    }
+    for (auto& row : list.rows) tell_fault(row, facts);
     sort_installed(list.rows);
     return list;
 }
@@ -248,9 +264,10 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
     const ClientSnapshots snapshots(store, client.addonsPath);
     const auto shared = shared_folders(list.records);
     for (auto& row : list.rows) {
-        const auto* addon = find_addon(list.records, row.provider, row.externalId.value_or(""));
-        const auto& main = addon ? addon->mainFolder : row.folders.front();
-        offer_rollback(row, main, snapshots, shared, addon != nullptr || checkRemote);
+        const auto* known = find_addon(list.records, row.provider, row.externalId.value_or(""));
+        const auto addon =
+            known ? *known : TrackedAddon{.folders = row.folders, .mainFolder = row.folders.front()};
+        offer_rollback(row, addon, snapshots, shared, known != nullptr || checkRemote);
         spare_git(row, client);
         // A folder without a `.toc` file, or one that cannot be read, is there, too.
         std::erase_if(row.folders, [&](const std::string& name) {

@@ -12,8 +12,11 @@ namespace tallowick {
 // The newest release, for comparing it with the installed add-on.
 struct NewestRelease {
     std::string version;
-    std::string name, page;  // empty if the catalogue does not tell them
-    std::string notice;      // the reason, if there is nothing to install
+    std::string name, page;                  // empty if the catalogue does not tell them
+    std::string notice;                      // the reason, if there is nothing to install
+    std::optional<std::string> fileId = {};  // if the catalogue calls the release otherwise than its version
+
+    const std::string& id() const { return fileId ? *fileId : version; }
 };
 
 // A release that can be downloaded.

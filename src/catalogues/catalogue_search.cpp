@@ -139,7 +139,7 @@ void mark_installed(Hits& hits, std::vector<TrackedAddon> addons) {
 void mark_foreign(Hits& hits, const std::map<std::string, std::string>& releases, Flavor flavor) {
     for (auto& hit : hits) {
         const auto known = releases.find(foreign_release(flavor, hit.provider, hit.externalId));
-        if (known != releases.end() && known->second == hit.latestVersion) hit.hasBuild = BuildForGame::no;
+        if (known != releases.end() && known->second == hit.latestFileId) hit.hasBuild = BuildForGame::no;
     }
 }
 

@@ -125,11 +125,8 @@ std::optional<CuratedWords> curated_words_of_folder(std::string_view folder) {
 }
 
 bool is_for_other_games(std::string_view repository, Flavor flavor) {
-    const auto isListed = [&](Game game) {
-        return std::ranges::any_of(curated_addons(game),
-            [&](const auto& addon) { return equal_ignoring_case(addon.repo, repository); });
-    };
-    return !isListed(game_of(flavor)) && std::ranges::any_of(allGames, isListed);
+    const auto isIt = [&](const auto& addon) { return equal_ignoring_case(addon.repo, repository); };
+    return words_of(isIt) && std::ranges::none_of(curated_addons(flavor), isIt);
 }
 
 std::optional<std::string> curated_github_entry(std::string_view addonName, Flavor flavor) {

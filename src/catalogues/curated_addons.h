@@ -26,7 +26,7 @@ std::optional<CuratedWords> curated_words(std::string_view repository);
 // The same for the add-on that has this main folder.
 std::optional<CuratedWords> curated_words_of_folder(std::string_view folder);
 
-// Whether the list has the add-on of a repository, but for other games only.
+// Whether the list has the add-on of a repository, but only for other games, or for none any more.
 bool is_for_other_games(std::string_view repository, Flavor flavor);
 
 // The repository, "owner/name", of the listed add-on with this name, or of one that this add-on may be a

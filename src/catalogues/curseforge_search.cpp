@@ -21,9 +21,10 @@ constexpr std::uint32_t featuredPageSize = 25;
 constexpr std::chrono::milliseconds mirrorTimeLimit{2500};
 constexpr std::size_t categoriesShown = 3;
 
+// The version type of a game also has the files for its old versions.
 bool suits(const CfFileIndex& file, std::uint32_t versionType, Flavor flavor) {
-    return file.gameVersionTypeId == versionType ||
-           (flavor != Flavor::unknown && flavor_accepts_version(flavor, file.gameVersion));
+    const bool isOfType = file.gameVersionTypeId == versionType && traits_of(flavor).loadsOldAddons;
+    return isOfType || (flavor != Flavor::unknown && flavor_accepts_version(flavor, file.gameVersion));
 }
 
 // Returns nothing if the project has no file for the flavor.
@@ -64,6 +65,15 @@ AddonSearchResult mirror_search_result(CfCompatMod mod, Flavor flavor) {
     return hit;
 }
 
+// Whether the game would load none of the files. The mirror only searches for the game, not for its version.
+bool is_refused(const CfCompatMod& mod, Flavor flavor) {
+    const auto& files = mod.latestFilesIndexes;
+    return !traits_of(flavor).loadsOldAddons && !files.empty() &&
+           std::ranges::none_of(files, [&](const CfCompatFileIndex& file) {
+               return flavor_accepts_version(flavor, file.gameVersion);
+           });
+}
+
 // The mirror's results. Returns nothing if the mirror does not answer quickly; then CurseForge itself is
 // asked.
 std::vector<AddonSearchResult> search_mirror(HttpClient& http, const AddonSearch& search) {
@@ -79,8 +89,10 @@ std::vector<AddonSearchResult> search_mirror(HttpClient& http, const AddonSearch
             .timeLimit = mirrorTimeLimit,
         });
         if (!response.ok()) return hits;
-        for (auto& mod : read_mirror_answer(response.body))
-            hits.push_back(mirror_search_result(std::move(mod), search.flavor));
+        for (auto& mod : read_mirror_answer(response.body)) {
+            if (!is_refused(mod, search.flavor))
+                hits.push_back(mirror_search_result(std::move(mod), search.flavor));
+        }
     } catch (const HttpFailure&) {
     } catch (const JsonError&) {
     }

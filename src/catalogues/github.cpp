@@ -15,9 +15,17 @@ namespace {
 // Data about a release's archives. The packager, which most authors use, adds them to the release.
 struct PackagerMetadata {
     std::string flavor;
+    std::optional<std::uint32_t> interface;
+
+    bool is_for(Flavor game, std::string_view gameName) const {
+        const auto number = interface ? std::to_string(*interface) : "";
+        return equal_ignoring_case(flavor, gameName) && !flavor_refuses_interface(game, number);
+    }
 };
 
-constexpr auto describe(Type<PackagerMetadata>) { return record(field<&PackagerMetadata::flavor>); }
+constexpr auto describe(Type<PackagerMetadata>) {
+    return record(field<&PackagerMetadata::flavor>, field<&PackagerMetadata::interface>);
+}
 
 struct PackagerReleaseEntry {
     std::string filename;
@@ -99,9 +107,8 @@ std::optional<std::string> choose_by_manifest(
     }
     for (const auto keyword : traits_of(flavor).packagerNames) {
         const auto found = first_with_libraries(entries, nolib, [&](const PackagerReleaseEntry& entry) {
-            return std::ranges::any_of(entry.metadata, [&](const PackagerMetadata& metadata) {
-                return equal_ignoring_case(metadata.flavor, keyword);
-            });
+            return std::ranges::any_of(entry.metadata,
+                [&](const PackagerMetadata& metadata) { return metadata.is_for(flavor, keyword); });
         });
         if (found != entries.end()) return found->filename;
     }
@@ -273,6 +280,11 @@ GithubReleaseAsset github_release_asset(HttpClient& http, GithubAnswers& answers
     return {repository, release.tag_name, std::move(archives), release.html_url, release.body.value_or("")};
 }
 
+std::string_view version_in_tag(std::string_view tag) {
+    const auto version = tag.substr(tag.rfind('/') + 1);
+    return version.substr(0, version.find('+', 1));
+}
+
 CatalogueAddon github_addon(const GithubReleaseAsset& release) {
     CatalogueAddon addon;
     addon.provider = Provider::git_hub;
@@ -285,7 +297,7 @@ CatalogueAddon github_addon(const GithubReleaseAsset& release) {
     if (listed) addon.summary = listed->description;
     addon.websiteUrl = release.release_url;
     addon.sourceUrl = github_page(release.repo);
-    addon.latestVersion = release.version;
+    addon.latestVersion = version_in_tag(release.version);
     addon.latestFileId = release.version;
     addon.categories = {"GitHub"};
     return addon;
@@ -357,7 +369,7 @@ AddonDetails github_details(Catalogues& catalogues, const WowClient& client, con
     const auto release = github_release_asset(catalogues.http, catalogues.github, externalId, client.flavor);
     AddonDetails details{github_addon(release)};
     details.description = details.summary;
-    details.files = only_file(release.version, release.version, traits_of(client.flavor).label);
+    details.files = only_file(release.version, *details.latestVersion, traits_of(client.flavor).label);
     return details;
 }
 
@@ -370,7 +382,7 @@ NewestRelease newest_on_github(Catalogues& catalogues, Flavor flavor, const std:
     try {
         const auto found =
             github_addon(github_release_asset(catalogues.http, catalogues.github, externalId, flavor));
-        return {.version = found.latestVersion.value_or(""), .name = found.name};
+        return {.version = *found.latestVersion, .name = found.name, .fileId = found.latestFileId};
     } catch (const NoGithubRelease& none) {
         return {.notice = none.notice};
     }

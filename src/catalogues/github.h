@@ -45,7 +45,7 @@ constexpr auto describe(Type<GhRelease>) {
 // The files in a repository's latest release that can be installed.
 struct GithubReleaseAsset {
     std::string repo;
-    std::string version;
+    std::string version;  // the release's tag
     // The archive for the flavor. If it is not known which one that is, all archives; they must then be
     // opened.
     std::vector<std::string> archives;
@@ -107,6 +107,9 @@ private:
 // for the player, also if there is none.
 GithubReleaseAsset github_release_asset(HttpClient& http, GithubAnswers& answers,
     const std::string& repository, Flavor flavor, const std::string& tag = "");
+
+// The version in a release's tag: "v12.13.0" for "bundle/v12.13.0+v1.1.5".
+std::string_view version_in_tag(std::string_view tag);
 
 CatalogueAddon github_addon(const GithubReleaseAsset& release);
 

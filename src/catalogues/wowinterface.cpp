@@ -72,6 +72,10 @@ bool has_version_for(const WowiEntry& entry, Flavor flavor) {
     return flavor == Flavor::unknown || std::ranges::any_of(entry.gameVersions, fits);
 }
 
+bool has_version_for_retail(const WowiEntry& entry) {
+    return std::ranges::any_of(entry.gameVersions, is_version_of_retail);
+}
+
 bool passes_filters(const WowiEntry& entry, const WowiQuery& query) {
     if (!is_made_for(entry, query.flavor)) return false;
     const auto& ids = query.categoryIds;
@@ -105,7 +109,7 @@ std::optional<int> rank_wowinterface_entry(const WowiEntry& entry, const WowiQue
 // Retail.
 BuildForGame has_build(const WowiEntry& entry, Flavor flavor) {
     if (!has_version_for(entry, flavor)) return BuildForGame::of_retail;
-    const bool isCertain = loads_retail_addons(flavor) || !has_version_for(entry, Flavor::retail);
+    const bool isCertain = loads_retail_addons(flavor) || !has_version_for_retail(entry);
     return isCertain ? BuildForGame::yes : BuildForGame::perhaps;
 }
 
@@ -198,7 +202,7 @@ WowiFileDetail fetch_wowinterface_file_details(
 // Hardly any entry names WoW Forever, because the authors' tools do not know it.
 bool is_made_for(const WowiEntry& entry, Flavor flavor) {
     return has_version_for(entry, flavor) ||
-           (loads_retail_addons(flavor) && has_version_for(entry, Flavor::retail));
+           (traits_of(flavor).loadsRetailAddons && has_version_for_retail(entry));
 }
 
 void prepare_wowinterface_search(std::vector<WowiEntry>& catalogue) {

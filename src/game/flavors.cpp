@@ -17,9 +17,10 @@ std::span<const FlavorTraits> all_traits() {
         .label = "Retail",
         .scope = "retail",
         .product = "wow",
-        .versions = {"12.", "11."},
+        .versions = {"12.", "13."},
         .tocSuffixes = {"_Mainline", "-Mainline", "_Standard", "-Standard"},
-        .interfaces = {60000, 999999},
+        .interfaces = {120000, 999999},
+        .loadsOldAddons = false,
         .folders = {"_retail_"},
         .packagerNames = {"mainline", "retail"},
         .warcraftLogsSite = "www",
@@ -68,6 +69,7 @@ std::span<const FlavorTraits> all_traits() {
         .versions = {"1.60."},
         .tocSuffixes = {"_Camelot", "-Camelot", "_Forever", "-Forever", "_Mainline", "-Mainline"},
         .interfaces = {16000, 19999},
+        .loadsRetailAddons = true,
         .folders = {"_forever_", "__forever__"},
         .packagerNames = {"forever"},
         .warcraftLogsSite = "forever",
@@ -85,6 +87,7 @@ std::span<const FlavorTraits> all_traits() {
         game.game = {};
         game.versions = {};
         game.interfaces = {0, 999999};
+        game.loadsOldAddons = true;
         game.curseforge = {{"game"}, 517, ""};
         return game;
     };
@@ -133,15 +136,25 @@ bool flavor_accepts_version(Flavor flavor, std::string_view version) {
            });
 }
 
+bool is_version_of_retail(std::string_view version) {
+    return trim(version).starts_with("11.") || flavor_accepts_version(Flavor::retail, version);
+}
+
 bool flavor_accepts_interface(Flavor flavor, std::string_view numbers) {
-    // WoW Forever loads add-ons that were made for Retail, and offers them the same functions.
-    if (flavor == Flavor::forever && flavor_accepts_interface(Flavor::retail, numbers)) return true;
-    const auto& [first, last] = traits_of(flavor).interfaces;
+    constexpr std::uint32_t firstOfRetail = 60000;  // the games before it are called Classic today
+    const auto& traits = traits_of(flavor);
+    const auto& [first, last] = traits.interfaces;
     for (const auto text : split(numbers, ',')) {
         const auto number = parse_whole<std::uint32_t>(trim(text)).value_or(0);
         if (number >= first && number <= last) return true;
+        if (traits.loadsRetailAddons && number >= firstOfRetail) return true;
     }
     return false;
+}
+
+bool flavor_refuses_interface(Flavor flavor, std::string_view numbers) {
+    return !traits_of(flavor).loadsOldAddons && !trim(numbers).empty() &&
+           !flavor_accepts_interface(flavor, numbers);
 }
 
 }  // namespace tallowick

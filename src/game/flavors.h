@@ -23,7 +23,11 @@ struct FlavorTraits {
     std::vector<std::string_view> tocSuffixes;
     struct {
         std::uint32_t first, last;
-    } interfaces;  // the interface numbers of its add-ons, including old ones
+    } interfaces;  // the interface numbers of its add-ons, including old ones that it can still load
+    // Whether it loads any add-on if the player allows old ones. If not, only these versions and numbers are
+    // loaded.
+    bool loadsOldAddons = true;
+    bool loadsRetailAddons = false;  // those that were made for Retail, old ones included
     // Used if none of `tocSuffixes` fits: an add-on may have one `.toc` file for all Classic flavors, while
     // its plain one is for Retail.
     std::vector<std::string_view> olderTocSuffixes = {};
@@ -53,8 +57,14 @@ std::optional<Flavor> flavor_from_folder_name(std::string_view name);
 // Whether a game version such as "1.15.7" belongs to the flavor.
 bool flavor_accepts_version(Flavor flavor, std::string_view version);
 
+// Whether a game version is one of Retail's, perhaps an old one whose add-ons Retail no longer loads.
+bool is_version_of_retail(std::string_view version);
+
 // Whether the "Interface" line of a `.toc` file, such as "120105, 11509", has a number that belongs to the
 // flavor.
 bool flavor_accepts_interface(Flavor flavor, std::string_view numbers);
+
+// Whether the game never loads an add-on with this line, whatever the player allows.
+bool flavor_refuses_interface(Flavor flavor, std::string_view numbers);
 
 }  // namespace tallowick

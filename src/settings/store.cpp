@@ -174,6 +174,14 @@ bool is_named_after(std::string_view folder, std::string_view other) {
 }
 
 bool is_same_addon(const TrackedAddon& addon, const TrackedAddon& other) {
+    const auto project_of = [](const TrackedAddon& one) {
+        return one.provider == Provider::curse_forge ? one.externalId
+               : one.provider == Provider::local     ? ""
+                                                     : one.project.value_or("");
+    };
+    const auto project = project_of(addon);
+    if (!project.empty() && project == project_of(other) && have_common(addon.folders, other.folders))
+        return true;
     return has_ignoring_case(addon.folders, other.mainFolder) &&
            has_ignoring_case(other.folders, addon.mainFolder);
 }

@@ -84,7 +84,9 @@ std::vector<TrackedAddon>& client_list(PersistedState& state, std::string_view c
 bool is_named_after(std::string_view folder, std::string_view other);
 
 // Whether two records are for the same add-on, perhaps from different catalogues: each has the other's main
-// folder. An add-on that only contains the other one, or shares a library with it, is a different one.
+// folder, or they have a folder and the number at CurseForge in common. An add-on that only contains the
+// other one, or shares a library with it, is a different one. The number alone proves nothing: some authors
+// copy it.
 bool is_same_addon(const TrackedAddon& addon, const TrackedAddon& other);
 
 // Replaces the add-on's older record, or adds a new one at the end. Folders that it has are no longer the

@@ -52,6 +52,9 @@ struct TrackedAddon {
     // Those of its folders that the player has brought again with another add-on. They stay when this one
     // leaves.
     std::vector<std::string> renewedFolders;
+    // The number at CurseForge that its main folder has; empty if it has none. Older programs did not store
+    // it.
+    std::optional<std::string> project;
 
     bool is(Provider otherProvider, std::string_view otherId) const {
         return provider == otherProvider && externalId == otherId;
@@ -75,7 +78,8 @@ constexpr auto describe(Type<TrackedAddon>) {
         field<&TrackedAddon::change>(or_default | left_out),
         field<&TrackedAddon::mainFolder>(or_default | left_out),
         field<&TrackedAddon::isAway>(or_default),
-        field<&TrackedAddon::renewedFolders>(or_default | left_out));
+        field<&TrackedAddon::renewedFolders>(or_default | left_out),
+        field<&TrackedAddon::project>(or_default | left_out));
 }
 
 // The add-on's record in a list; nothing if there is none.

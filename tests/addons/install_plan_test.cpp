@@ -73,6 +73,14 @@ TEST(InstallPlan, TargetsStayInsideTheirAddon) {
     EXPECT_EQ(plan.files[1].entry, &entries[3]);  // the later content, with the first spelling of the name
 }
 
+TEST(InstallPlan, LeavesOutWhatVersionControlStores) {
+    const auto entries = entries_named(
+        {"My/My.toc", "My/.git/HEAD", "My/Libs/Lib/.git", "My/Media/.SVN/entries", "My/.gitignore", ".hg/x"});
+    std::vector<std::string> files;
+    for (const auto& file : plan_install(entries).files) files.push_back(file.path);
+    EXPECT_THAT(files, ElementsAre("My/My.toc", "My/.gitignore"));
+}
+
 TEST(InstallPlan, RefusesWhatIsUnsafeOrNoAddon) {
     for (const std::string name :
         {"/x", "\\x", "\\\\host\\x", "C:\\x", "c:x", "../x", "My/../../x", "My\\..\\..\\x"}) {

@@ -159,7 +159,7 @@ TEST(Scan, WhatLacksAFolderThatItNeedsIsNotUpToDate) {
     options.needs = {"a", "SomebodyElses"};
     CatalogueAnswers answers;
     answers.newest[{Provider::git_hub, "me/a"}] = {"1.0"};
-    answers.mods[7].latestFilesIndexes = {{.gameVersion = "11.2.0", .fileId = 70, .filename = "A-1.0.zip"}};
+    answers.mods[7].latestFilesIndexes = {{.gameVersion = "12.1.0", .fileId = 70, .filename = "A-1.0.zip"}};
     auto onCurseForge = tracked(Provider::curse_forge, "7", {"A", "A_Options"});
     onCurseForge.installedFileId = "70";
     for (const auto& addon : {tracked(Provider::git_hub, "me/a", {"A", "A_Options"}), onCurseForge}) {

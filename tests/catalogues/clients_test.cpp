@@ -43,10 +43,10 @@ const std::string mod =
     R"({"id": 7, "name": "Bartender4", "slug": "bartender4", "summary": null, "authors": null,
     "downloadCount": 1.5e7, "allowModDistribution": false, "latestFilesIndexes": [
     {"gameVersion": "1.15.7", "fileId": 70, "filename": "Old.zip", "releaseType": 1, "gameVersionTypeId": 67408},
-    {"gameVersion": "11.2.0", "fileId": 71, "filename": "Beta.zip", "releaseType": 2, "gameVersionTypeId": 517},
-    {"gameVersion": "11.2.0", "fileId": 72, "filename": "New.zip", "releaseType": 1, "gameVersionTypeId": null}]})";
+    {"gameVersion": "12.1.0", "fileId": 71, "filename": "Beta.zip", "releaseType": 2, "gameVersionTypeId": 517},
+    {"gameVersion": "12.1.0", "fileId": 72, "filename": "New.zip", "releaseType": 1, "gameVersionTypeId": null}]})";
 const std::string wowi_list = R"([{"id": 7, "title": "Bartender4 Options", "version": "1", "downloads": null,
-    "gameVersions": ["11.2.0"], "lastUpdate": 1500000000000}])";
+    "gameVersions": ["12.1.0"], "lastUpdate": 1500000000000}])";
 const std::string wowi_page =
     R"([{"id": 1, "downloadUri": "x"}, {"id": 7, "downloadUri": "y", "version": "2"}])";
 
@@ -264,7 +264,7 @@ TEST_F(Clients, ReadWhatCurseForgeSends) {
     EXPECT_EQ(details.downloadCount, 15'000'000u);
     EXPECT_EQ(details.latestVersion, "New.zip");
     EXPECT_EQ(details.manualDownloadUrl, "https://www.curseforge.com/wow/addons/bartender4/download/72");
-    EXPECT_THAT(details.gameVersions, ElementsAre("11.2.0", "1.15.7"));
+    EXPECT_THAT(details.gameVersions, ElementsAre("12.1.0", "1.15.7"));
     EXPECT_THAT(details.files, SizeIs(3));  // none has the type 5
     EXPECT_EQ(details.description, "");     // the request was refused, so the summary is used
 
@@ -471,6 +471,11 @@ TEST_F(Clients, ChooseTheArchiveOfAGithubRelease) {
         {"filename": "R.zip", "nolib": false, "metadata": [{"flavor": "MAINLINE"}, {"flavor": "cata"}]},
         {"filename": "M.zip", "nolib": true, "metadata": [{"flavor": "mists"}]}]})";
     const std::string all = "C.zip N.zip R.zip M.zip release.json";
+    const std::string old = R"({"releases": [
+        {"filename": "O.zip", "metadata": [{"flavor": "mainline", "interface": 110207}, {"flavor": "bcc", "interface": 20504}]}]})";
+    EXPECT_EQ(chosen(Flavor::retail, old, "O.zip release.json"),
+        "'a/b' does not include a build for Retail in its latest release.");
+    EXPECT_EQ(chosen(Flavor::classic_anniversary, old, "O.zip release.json"), "O.zip");
     EXPECT_EQ(chosen(Flavor::retail, flavors, all), "R.zip");
     EXPECT_EQ(chosen(Flavor::classic_era, flavors, all), "C.zip");
     EXPECT_EQ(chosen(Flavor::classic, flavors, all), "M.zip");
@@ -567,9 +572,10 @@ TEST_F(Clients, ForgetAllThatGithubToldOfARepository) {
 
 TEST(CurseForgeFiles, SuitFlavorAndChannel) {
     const std::vector<CfFileIndex> files = {
-        {"11.2.0", 1, "alpha", 3, std::nullopt},
-        {"9.9.9", 2, "beta", 2, 517},
-        {"11.1.0", 3, "release", 1, std::nullopt},
+        {"12.0.5", 1, "alpha", 3, std::nullopt},
+        {"12.0.1", 2, "beta", 2, 517},
+        {"11.2.7", 5, "for an older version", 1, 517},
+        {"12.0.0", 3, "release", 1, std::nullopt},
         {"1.15.7", 4, "old", 3, std::nullopt},
     };
     const auto pick = [&](Flavor flavor, ReleaseChannel channel) {
@@ -579,7 +585,9 @@ TEST(CurseForgeFiles, SuitFlavorAndChannel) {
     EXPECT_EQ(pick(Flavor::retail, ReleaseChannel::release), 3u);
     EXPECT_EQ(pick(Flavor::retail, ReleaseChannel::beta), 2u);
     EXPECT_EQ(pick(Flavor::retail, ReleaseChannel::alpha), 1u);
-    EXPECT_EQ(pick(Flavor::unknown, ReleaseChannel::release), 2u);
+    EXPECT_EQ(pick(Flavor::unknown, ReleaseChannel::release), 5u);
+    const std::vector<CfFileIndex> beta = {{"12.0.0", 2, "", 2, 517}, {"11.0.2", 1, "", 1, 517}};
+    EXPECT_EQ(pick_file_index_for_flavor(beta, 517, Flavor::retail, ReleaseChannel::release)->fileId, 2u);
     EXPECT_EQ(pick_file_index_for_flavor(files, 0, Flavor::classic_era, ReleaseChannel::release)->fileId, 4u);
     EXPECT_EQ(pick_file_index_for_flavor(files, 0, Flavor::forever, ReleaseChannel::alpha), nullptr);
     const std::vector<CfFileIndex> old = {{"5.5.0", 3, "", 1, 79434},

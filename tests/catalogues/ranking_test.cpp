@@ -165,17 +165,17 @@ TEST(CuratedAddons, FitFlavorCategoryAndText) {
         std::vector<std::uint32_t> categories;
         std::size_t count;
     } cases[] = {
-        {" ", Flavor::retail, {}, 26},
-        {"", Flavor::unknown, {}, 26},
-        {"", Flavor::classic_era, {}, 21},
-        {"", Flavor::forever, {}, 15},
+        {" ", Flavor::retail, {}, 23},
+        {"", Flavor::unknown, {}, 23},
+        {"", Flavor::classic_era, {}, 19},
+        {"", Flavor::forever, {}, 14},
         {"bug sack", Flavor::retail, {}, 1},
         {"Bugsack!!", Flavor::retail, {}, 1},
         {"lua minimap", Flavor::retail, {}, 1},
-        {"dbm", Flavor::retail, {}, 4},
+        {"dbm", Flavor::retail, {}, 5},
         {"mdt", Flavor::retail, {}, 0},
         {"dungeon", Flavor::classic_era, {}, 3},
-        {"", Flavor::retail, {45}, 10},
+        {"", Flavor::retail, {45}, 11},
         {"", Flavor::classic_anniversary, {45}, 8},
         {"", Flavor::retail, {1001}, 2},
         {"", Flavor::retail, {9999}, 0},

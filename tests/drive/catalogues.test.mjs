@@ -50,7 +50,7 @@ test("every catalogue can search, describe add-ons and list their changes", asyn
 test("one search asks all catalogues and shows each add-on once", async () => {
   const [dbm, ...modules] = await search("all", "dbm");
   assert.equal(dbm, "curse_forge Deadly Boss Mods (DBM)");
-  assert.ok(modules.includes("git_hub DBM Dungeons"));
+  assert.ok(modules.includes("git_hub DBM Pandaria Raids"));
   for (const query of ["elvui", "Elv UI", "my elvui setup"])
     assert.deepEqual(await search("all", query), ["tuk_ui ElvUI"], query);
   assert.deepEqual(await search("all", "quest herald"), ["wow_interface Quest Herald"]);
@@ -132,7 +132,7 @@ test("a search prefers every other catalogue to a repository whose releases are 
   const newcomer = await startProgram({ outside: program.outside, curseforgeKey: null });
   t.after(newcomer.end);
   for (const [flavor, query, ...wanted] of [
-    ["forever", "littlewigs", "wow_interface", "of_retail"],
+    ["forever", "omnicc", "wow_interface", "of_retail"],
     ["classic_era", "mapster", "wow_interface", "perhaps"],
     ["retail", "weakauras", "curse_forge", "yes"],
     ["retail", "questie", "git_hub", "no"],
@@ -282,13 +282,13 @@ test("a search gives up on an answer without an end, and waits four seconds for 
 test("if a catalogue does not work, only its own results are missing", async () => {
   const others = [
     ["curseforge", "bagnon", "wow_interface Bagnon"],
-    ["tukui", "ui", "curse_forge Prat 3.0"],
+    ["tukui", "ui", "curse_forge Kui Nameplates", "curse_forge Prat 3.0"],
     ["github_api", "bagnon", "curse_forge Bagnon"],
   ];
   for (const trouble of [{ with: "refuse" }, { with: "nonsense" }, { with: "cut" }, { status: 429 }]) {
-    for (const [service, query, hit] of others) {
+    for (const [service, query, ...hits] of others) {
       program.outside.misbehave({ service, ...trouble });
-      assert.deepEqual(await search("all", query), [hit], `${service} ${JSON.stringify(trouble)}`);
+      assert.deepEqual(await search("all", query), hits, `${service} ${JSON.stringify(trouble)}`);
       program.outside.forgive();
     }
   }

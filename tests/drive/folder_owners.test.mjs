@@ -5,13 +5,14 @@ import {
   mkdirSync,
   readFileSync,
   renameSync,
+  rmSync,
   symlinkSync,
   writeFileSync,
 } from "node:fs";
 import { basename, join } from "node:path";
 import { after, before, test } from "node:test";
 
-import { addons, complete, filesOf } from "../services/addons.mjs";
+import { addons, complete, filesOf, findAddon, foldersIn } from "../services/addons.mjs";
 import { zip } from "../services/zip.mjs";
 import { clientAt, startProgram } from "./program.mjs";
 
@@ -28,10 +29,10 @@ function make(name, folders, before = folders, more = {}) {
   return addons.at(-1);
 }
 
-function newGame() {
-  const client = clientAt(join(program.home, `game-${++newGame.count}`));
+function newGame(flavor = "retail", player = program) {
+  const client = clientAt(join(player.home, `game-${++newGame.count}`), flavor);
   mkdirSync(client.addonsPath, { recursive: true });
-  const call = (command, more) => program.call(command, { client, ...more });
+  const call = (command, more) => player.call(command, { client, ...more });
   return {
     call,
     place: (path) => join(client.addonsPath, path),
@@ -442,4 +443,95 @@ test("an add-on that was linked into the game is linked again when its removal o
   assert.ok(isLinked());
   await game.call("rollback_addon", { provider, externalId });
   assert.deepEqual([isLinked(), versionOf(game.place("WickRing/WickRing.toc"))], [false, "2.0"]);
+});
+
+test("boss mods for dungeons that came in a .zip with the boss mod stay when that is rolled back", async (t) => {
+  const player = await startProgram({ outside: program.outside, curseforgeKey: null });
+  t.after(player.end);
+  for (const [mod, dungeons] of [
+    ["BigWigs Bossmods", "LittleWigs"],
+    ["Deadly Boss Mods (DBM)", "DBM Dungeons"],
+  ]) {
+    const game = newGame("retail", player);
+    const [main, others] = [mod, dungeons].map((name) => findAddon("name", name));
+    const { versions } = main;
+    t.after(() => (main.versions = versions));
+    main.versions = versions.slice(1);
+    await game.call("install_addon", { provider: "git_hub", externalId: main.github });
+    const zipPath = join(player.home, "friend.zip");
+    writeFileSync(zipPath, zip({ ...filesOf(main, versions[0]), ...filesOf(others, others.versions[0]) }));
+    await game.call("install_local_zip", { zipPath });
+    await game.rows();
+    await game.call("rollback_addon", { provider: "git_hub", externalId: main.github });
+    assert.ok(versionOf(game.place(`${main.folders[0]}/${main.folders[0]}.toc`)).includes(versions[1]));
+    assert.deepEqual(
+      others.folders.filter((folder) => !existsSync(game.place(folder))),
+      [],
+    );
+  }
+});
+
+test("an add-on whose main folder was another one before has one row after a change of catalogue", async () => {
+  for (const name of ["DBM Dungeons", "DBM Classic Raids"]) {
+    const game = newGame("classic_era");
+    const { curseforge, github, versions } = findAddon("name", name);
+    const [older, newer] = [versions.at(-1), versions[0]];
+    const catalogues = [
+      { provider: "curse_forge", externalId: String(curseforge), fileId: `${curseforge}01` },
+      { provider: "git_hub", externalId: github },
+    ];
+    for (const identity of catalogues) await game.call("install_addon", identity);
+    const rows = Object.values(await game.rows());
+    assert.deepEqual(
+      rows.map(({ provider, status, folders }) => [provider, status, [...folders].sort()]),
+      [["git_hub", "up_to_date", [...foldersIn(findAddon("name", name), newer)].sort()]],
+    );
+    assert.equal(rows[0].isFirstVersion, false);
+    await game.call("rollback_addon", catalogues[1]);
+    const back = Object.values(await game.rows());
+    assert.deepEqual(
+      back.map(({ provider, status, folders }) => [provider, status, [...folders].sort()]),
+      [["curse_forge", "pinned", [...foldersIn(findAddon("name", name), older)].sort()]],
+    );
+  }
+});
+
+test("an update does not replace another add-on by the older copy in its own archive", async () => {
+  const game = newGame();
+  const voice = make("Wick Voice", ["WickVoice"], undefined, {
+    tocs: { WickVoice: ["Dependencies: WickMod"] },
+  });
+  const mod = make("Wick Mod", ["WickMod", "WickVoice"], undefined, { bundles: { WickVoice: voice } });
+  await game.install(mod, "1.0");
+  await game.install(voice);
+  await game.install(mod);
+  assert.equal(versionOf(game.place("WickVoice/WickVoice.toc")), "2.0");
+  const rows = Object.values(await game.rows());
+  assert.deepEqual(
+    rows.map(({ status }) => status),
+    ["up_to_date", "up_to_date"],
+  );
+});
+
+test("what is left of an add-on without its main folder is not offered as that add-on, unless it needs that folder", async () => {
+  const game = newGame();
+  for (const [name, main] of [
+    ["Kui Nameplates", "Kui_Nameplates"],
+    ["Details! Damage Meter", "Details"],
+  ]) {
+    const addon = findAddon("name", name);
+    game.write(addon, addon.versions[1]);
+    rmSync(game.place(main), { recursive: true });
+  }
+  rmSync(game.place("Kui_Nameplates_Core"), { recursive: true });
+  for (let scan = 0; scan < 2; ++scan) {
+    const rows = Object.values(await game.rows());
+    assert.deepEqual(
+      rows.map(({ provider, status, folders, fault }) => [folders, provider, status, fault]),
+      [
+        [["Details_EncounterDetails"], "curse_forge", "update_available", "Needs Details"],
+        [["Kui_Media"], "local", "unknown", null],
+      ],
+    );
+  }
 });

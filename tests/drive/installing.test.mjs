@@ -679,7 +679,9 @@ test("21 add-ons from GitHub are installed, checked, updated and checked after a
   const player = await startProgram({ outside: program.outside });
   const client = newClient("retail", player);
   const repositories = addons
-    .filter(({ github, flavors, atGithub = flavors }) => github && atGithub.includes("retail"))
+    .filter(
+      ({ github, flavors, atGithub = flavors, madeFor }) => github && !madeFor && atGithub.includes("retail"),
+    )
     .slice(0, 21);
   assert.equal(repositories.length, 21);
   const installAll = async () => {
@@ -715,4 +717,44 @@ test("after asking GitHub too fast the program waits for a minute, and after too
   assert.equal(await wait(), "a minute");
   clock.ahead += 60_000;
   assert.match(await wait(), /^(59|60) minutes$/);
+});
+
+test("for Retail only what it loads is offered, and an installed add-on that it refuses is not up to date", async () => {
+  const client = newClient();
+  for (const query of ["omnicc", "shadowed unit frames"]) {
+    const hits = await client.call("search_addons", { query, provider: "all", sortField: 2 });
+    assert.deepEqual(
+      hits.map(({ provider, hasBuild }) => [provider, hasBuild]),
+      [["git_hub", "no"]],
+    );
+  }
+  for (const [id, catalogue] of [
+    ["4302", "curse_forge"],
+    ["4836", "wow_interface"],
+    ["tullamods/OmniCC", "git_hub"],
+    ["tukui", "tuk_ui"],
+  ])
+    await assert.rejects(client.install(id, catalogue), { kind: "missing" }, catalogue);
+
+  assert.equal((await client.install("700043")).installedVersion, "tullaCTC 12.0.0-beta.1");
+
+  for (const [path, text] of Object.entries(filesOf(findAddon("name", "OmniCC"), "11.2.8")))
+    client.write(path, text);
+  const { status, notice, fault } = await client.row("OmniCC");
+  assert.deepEqual([status, notice, fault], ["unknown", "No build for Retail", "Incompatible"]);
+
+  const forever = newClient("forever");
+  assert.ok((await forever.install("4836", "wow_interface")).folders.includes("OmniCC"));
+  assert.equal((await forever.row("OmniCC")).fault, null);
+});
+
+test("an add-on at GitHub is called by its own version, and asked for by the whole tag", async () => {
+  const client = newClient("classic");
+  const { installedVersion, installedFileId } = await client.install("Questie/Questie", "git_hub");
+  assert.deepEqual([installedVersion, installedFileId], ["v11.14.2", "bundle/v11.14.2+v1.1.5"]);
+  const { status, latestVersion } = await client.row("Questie");
+  assert.deepEqual([status, latestVersion], ["up_to_date", "v11.14.2"]);
+  const identity = { provider: "git_hub", externalId: "Questie/Questie" };
+  await client.call("toggle_pin_addon", { ...identity, pinned: true });
+  await client.install("Questie/Questie", "git_hub");
 });

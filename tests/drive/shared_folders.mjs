@@ -18,6 +18,8 @@ import { playFromCommandLine, randomOf } from "./season.mjs";
 function makeAddons(world) {
   const base = `Uf${world}`;
   const fonts = `Fonts${world}`;
+  const wigs = `Wigs${world}`;
+  const little = ["", "_Old", "_New"].map((part) => `Little${world}${part}`);
   const make = (number, folders, more) =>
     complete({
       name: folders[0],
@@ -46,14 +48,18 @@ function makeAddons(world) {
     make(4, [`Raid${world}`], needsBase(`Raid${world}`)),
     make(5, [`Bags${world}`, fonts], { bundles: { [fonts]: letters } }),
     make(6, [`Map${world}`, `Map${world}_Data`, fonts], { bundles: { [fonts]: letters } }),
-    make(7, [`Wigs${world}`, `Wigs${world}_Core`, `Wigs${world}_Bars`]),
+    make(7, [wigs, `${wigs}_Core`, `${wigs}_Bars`]),
     make(8, [`Lamp${world}`, `Lamp${world}_Options`]),
     make(9, [`Angler${world}`]),
+    // Its parts do not name it, but need another add-on, and tell nothing else of themselves.
+    make(10, little, {
+      versioned: false,
+      tocs: Object.fromEntries(little.map((folder) => [folder, [`Dependencies: ${wigs}`]])),
+    }),
   ];
 }
 
 const newest = (addon) => foldersIn(addon, addon.versions[0]);
-const mainOf = (addon) => addon.folders[0];
 
 class World {
   constructor(world, program, hasKey) {
@@ -86,12 +92,22 @@ class World {
     const ids = { curse_forge: addon.curseforge, wow_interface: addon.wowinterface, git_hub: addon.github };
     return { provider: catalogue, externalId: String(ids[catalogue]) };
   }
+  isOf = (addon) => (row) => this.identityOf(addon, row.provider).externalId === row.externalId;
   isNeeded = (folder) =>
     this.folders().some((other) =>
       new RegExp(`^## Dependencies: ${folder}\\r?$`, "m").test(
         readFileSync(join(this.place, other, `${other}.toc`), "utf8"),
       ),
     );
+
+  isNeededByOthers = (addon) =>
+    this.all.some(
+      (other) =>
+        Object.values(other.bundles ?? {}).includes(addon) ||
+        (other !== addon && Object.values(other.tocs).flat().includes(`Dependencies: ${addon.folders[0]}`)),
+    );
+  /** The main folder of the installed version, or of the newest one. */
+  mainOf = (addon) => this.installed.get(addon)?.folders[0] ?? newest(addon)[0];
 
   /** What an add-on no longer has may stay if another one needs it. */
   leave(folders) {
@@ -120,6 +136,11 @@ class World {
       same: () => release(addon, [main, ...parts]),
       split: () => release(addon, [main, ...parts, `${main}_Part${addon.versions.length}`]),
       drop: () => release(addon, [main, ...parts.slice(0, -1)]),
+      /** Another folder is the main one from now on, and has the number. */
+      lead: () =>
+        addon.bundles || this.isNeededByOthers(addon)
+          ? "nothing"
+          : release(addon, [`${main}_Lead`, main, ...parts]),
       /** The last part comes with another add-on from now on. */
       move: () => {
         const to = this.random.pick(this.all.filter((other) => other !== addon));
@@ -142,6 +163,20 @@ class World {
     await this.call("install_addon", identity);
     this.has(addon, identity);
     return `${addon.name} from ${identity.provider}`;
+  }
+
+  /** Installs a new release from another catalogue, if possible one whose main folder is another one now. */
+  async changeCatalogue() {
+    const free = [...this.installed.keys()].filter((addon) => !this.installed.get(addon).pinned);
+    const led = free.filter((addon) => this.mainOf(addon) !== newest(addon)[0]);
+    const addon = this.random.pick(led.length > 0 ? led : free);
+    if (!addon) return "nothing";
+    const catalogues = [this.hasKey ? "curse_forge" : "wow_interface", "git_hub"];
+    const catalogue = catalogues.find((one) => one !== this.installed.get(addon).provider);
+    const identity = this.identityOf(addon, catalogue);
+    await this.call("install_addon", identity);
+    this.has(addon, identity);
+    return `${addon.name} from ${catalogue}`;
   }
 
   async uninstall(addon, row) {
@@ -178,9 +213,17 @@ class World {
 
   /** A friend's collection, or a single add-on. The next scan finds out whose the folders are. */
   async installZip() {
+    // If another folder is the main one now, nobody could tell that it is the same add-on.
+    const known = this.all.filter((addon) => this.mainOf(addon) === newest(addon)[0]);
     const chosen = new Set(
-      Array.from({ length: this.random.pick([1, 3, 5]) }, () => this.random.pick(this.all)),
+      Array.from({ length: this.random.pick([1, 3, 5]) }, () => this.random.pick(known)),
     );
+    const there = known.filter((addon) => this.installed.has(addon));
+    if (there.length > 0 && this.random.chance(0.5)) {
+      for (const addon of there) chosen.delete(addon);
+      chosen.add(this.random.pick(there));
+    }
+    const earlier = new Set(this.installed.keys());
     const files = Object.assign({}, ...[...chosen].map((addon) => filesOf(addon, addon.versions[0])));
     const zipPath = join(this.program.home, "friend.zip");
     writeFileSync(zipPath, zip(files));
@@ -190,16 +233,39 @@ class World {
       const before = this.installed.get(addon)?.folders;
       const found = before ? {} : this.foundAs(addon, rows);
       for (const folder of [...(before ?? []), ...newest(addon)])
-        if (!found || folder !== mainOf(addon)) this.mayStay.add(folder);
+        if (!found || folder !== this.mainOf(addon)) this.mayStay.add(folder);
       if (found) this.has(addon, found);
-      else this.unpacked.add(mainOf(addon)); // another add-on has its only folder
+      else this.unpacked.add(this.mainOf(addon)); // another add-on has its only folder
       // Without CurseForge's data, the add-on only gets parts that are named after it.
-      const isPart = (folder) => folder.startsWith(mainOf(addon)) && !addon.bundles?.[folder];
+      const isPart = (folder) => folder.startsWith(this.mainOf(addon)) && !addon.bundles?.[folder];
       if (found && !this.hasKey)
         for (const folder of this.lose(addon, (folder) => !before?.includes(folder) && !isPart(folder)))
           this.unpacked.add(folder);
     }
-    return [...chosen].map(({ name }) => name).join();
+    const names = [...chosen].map(({ name }) => name).join();
+    const [first, ...others] = [...chosen].filter((addon) => earlier.has(addon));
+    const isAlone = first && others.length === 0 && this.installed.has(first);
+    return isAlone ? `${names}, ${first.name} ${await this.rollBack(first)}` : names;
+  }
+
+  /** Takes back an add-on after a .zip. Everything else that came in it must stay. */
+  async rollBack(addon) {
+    const { provider, externalId, hasRollback } = this.rowOf(addon, await this.look());
+    if (!hasRollback) return "not rolled back";
+    await this.call("rollback_addon", { provider, externalId }).catch(({ message }) =>
+      assert.match(message, /^Rolled back all but .*, which changed since/),
+    );
+    for (const folder of [...this.installed.get(addon).folders, ...newest(addon)]) {
+      this.mayStay.add(folder);
+      this.unpacked.delete(folder);
+    }
+    const row = (await this.look()).find(this.isOf(addon));
+    this.installed.delete(addon);
+    if (row) {
+      const { provider, externalId, pinned, folders } = row;
+      this.installed.set(addon, { provider, externalId, pinned, folders });
+    }
+    return `rolled back to ${row?.folders}`;
   }
 
   /** Moves add-ons out of the game to find a fault, does something else meanwhile, and puts them back. */
@@ -251,7 +317,7 @@ class World {
   /** What an add-on has by our model, but not for sure by its record. */
   lose(addon, isLost) {
     const state = this.installed.get(addon);
-    const lost = state.folders.filter((folder) => folder !== mainOf(addon) && isLost(folder));
+    const lost = state.folders.filter((folder) => folder !== this.mainOf(addon) && isLost(folder));
     state.folders = state.folders.filter((folder) => !lost.includes(folder));
     for (const folder of lost) this.mayStay.add(folder);
     return lost;
@@ -280,10 +346,12 @@ class World {
   // --- What must be true ---
 
   rowOf(addon, rows) {
-    const own = rows.filter(({ folders }) => folders.includes(mainOf(addon)));
+    const own = rows.filter(({ folders }) => folders.includes(this.mainOf(addon)));
     const { provider, externalId } = this.installed.get(addon);
     const row = own.find((one) => one.provider === provider && one.externalId === externalId);
     assert.ok(row, `${addon.name} of ${provider} has the rows ${own.map(({ id }) => id)}`);
+    const ids = rows.filter(this.isOf(addon)).map(({ id }) => id);
+    assert.deepEqual(ids, [row.id], "an add-on has one row");
     return row;
   }
 
@@ -311,8 +379,8 @@ class World {
     // An add-on that comes with another one and names its own project is an add-on of its own from now on.
     for (const addon of this.all) {
       const found =
-        !this.installed.has(addon) && this.mayStay.has(mainOf(addon)) && this.foundAs(addon, rows);
-      if (found) this.installed.set(addon, { ...found, pinned: false, folders: [mainOf(addon)] });
+        !this.installed.has(addon) && this.mayStay.has(this.mainOf(addon)) && this.foundAs(addon, rows);
+      if (found) this.installed.set(addon, { ...found, pinned: false, folders: [this.mainOf(addon)] });
     }
   }
 
@@ -337,6 +405,8 @@ class World {
     ];
     for (let day = 0; day < days; ++day) {
       await this.sleep();
+      this.story.push(`changeCatalogue ${await this.changeCatalogue()}`);
+      await this.compare();
       const today = Array.from({ length: 3 }, () => this.random.pick(deeds));
       today.splice(this.random.below(4), 0, "updateAll");
       for (const deed of today) {

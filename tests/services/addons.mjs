@@ -52,6 +52,14 @@ export const flavors = {
   },
 };
 
+/** Patches before these ones, such as "4.4.2", were those of the same client in an earlier game. */
+const gameOfPatch = (patch) => {
+  const [major, minor] = patch.split(".").map(Number);
+  if (major === 1) return minor < 60 ? "classic_era" : "forever";
+  return major === 2 ? "classic_anniversary" : major < 6 ? "classic" : "retail";
+};
+const numberOfPatch = (patch) => patch.split(".").reduce((number, piece) => number * 100 + Number(piece), 0);
+
 const defaults = {
   folders: [],
   versions: [],
@@ -80,11 +88,29 @@ export const addons = JSON.parse(readFileSync(new URL("addons.json", import.meta
 
 export const findAddon = (key, value) => addons.find((addon) => String(addon[key]) === String(value));
 
+/**
+ * The patches for which a version was made, and their games. Most files are for today's games. If an author has stopped
+ * long ago, `madeFor` has the last patches of that time.
+ */
+export const patchesOf = (addon, version) =>
+  addon.flavors.flatMap((flavor) => {
+    const old = addon.madeFor?.[version]?.filter((patch) => gameOfPatch(patch) === flavor);
+    return (old ?? [flavors[flavor].before, flavors[flavor].version]).map((patch) => ({ patch, flavor }));
+  });
+
+/** The numbers for the `.toc` files. */
+export const interfacesOf = (addon, version) =>
+  addon.madeFor?.[version]
+    ? patchesOf(addon, version).map(({ patch }) => numberOfPatch(patch))
+    : addon.flavors.map((flavor) => flavors[flavor].interface);
+
 /** Authors add, rename and remove folders. If a version has other folders than the newest one, `foldersOf` has them. */
 export const foldersIn = (addon, version) => addon.foldersOf?.[version] ?? addon.folders;
 
 /** The newest version outside CurseForge. Some authors publish there later, or no longer. */
 export const newestElsewhere = (addon) => addon.elsewhere ?? addon.versions[0];
+/** What GitHub calls a release. */
+export const tagOf = (addon, version) => addon.tags?.[version] ?? version;
 export const nameOfArchive = (addon, version) => `${addon.folders[0]}-${version}.zip`;
 
 /** Dates count back from the end of 2026, so that newer versions have later dates. */
@@ -102,23 +128,24 @@ const numbersOf = ({ curseforge, wowinterface }) => [
 /**
  * The `.toc` lines that packagers write: only the main folder has the project's numbers, and the other folders need the
  * main one. Folders that do it differently have their lines in `tocs`. `title` is the add-on's name in the game, if that is
- * not the catalogues' one.
+ * not the catalogues' one; `titles` has those of single folders.
  */
 function tocOf(addon, folder, version) {
-  const main = folder === addon.folders[0];
-  const title = main
-    ? (addon.title ?? `|cff33ff99${addon.name}|r`)
-    : `${addon.name} |cffaaaaaa${folder.split(/[-_]/).pop()}|r`;
+  const [mainFolder] = foldersIn(addon, version);
+  const main = folder === mainFolder;
+  const title =
+    addon.titles?.[folder] ??
+    (main
+      ? (addon.title ?? `|cff33ff99${addon.name}|r`)
+      : `${addon.name} |cffaaaaaa${folder.split(/[-_]/).pop()}|r`);
   return [
-    `## Interface: ${addon.flavors.map((flavor) => flavors[flavor].interface).join(", ")}`,
+    `## Interface: ${interfacesOf(addon, version).join(", ")}`,
     `## Title: ${title}`,
     `## Notes: ${addon.summary}`,
     `## Author: ${addon.author}`,
     ...(main || addon.versioned ? [`## Version: ${addon.mark}${version}`] : []),
     `## SavedVariables: ${folder.replace(/\W/g, "")}DB`,
-    ...(addon.tocs[folder] ?? (main ? [] : [`Dependencies: ${addon.folders[0]}`])).map(
-      (line) => `## ${line}`,
-    ),
+    ...(addon.tocs[folder] ?? (main ? [] : [`Dependencies: ${mainFolder}`])).map((line) => `## ${line}`),
     ...(main && addon.numbered ? numbersOf(addon) : []),
     "",
     "Core.lua",

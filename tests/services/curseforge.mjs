@@ -8,6 +8,7 @@ import {
   logoOf,
   nameOfArchive,
   notesOf,
+  patchesOf,
   screenshotOf,
 } from "./addons.mjs";
 import { Reply } from "./reply.mjs";
@@ -36,12 +37,8 @@ const categoriesOf = ({ category, alsoIn = [] }) =>
   categories.filter(([, name]) => [category, ...alsoIn].includes(name));
 
 /** The service gives the game versions of a file in no order. */
-const gameVersionsOf = (addon) =>
-  [...addon.flavors]
-    .reverse()
-    .flatMap((flavor) =>
-      [flavors[flavor].before, flavors[flavor].version].map((version) => ({ version, flavor })),
-    );
+const gameVersionsOf = (addon, version) =>
+  [...addon.flavors].reverse().flatMap((flavor) => patchesOf({ ...addon, flavors: [flavor] }, version));
 
 // The newest version of a project has the highest file id.
 const fileId = (addon, version) =>
@@ -70,7 +67,7 @@ function fileOf(addon, version, address) {
     downloadUrl: addon.distribution
       ? address("curseforge_files", `/files/${id}/${encodeURIComponent(fileName)}`, "edge")
       : null,
-    gameVersions: gameVersionsOf(addon).map(({ version }) => version),
+    gameVersions: gameVersionsOf(addon, version).map(({ patch }) => patch),
     // The real answers often contain the same dependency twice.
     dependencies: addon.hasNoLists
       ? null
@@ -89,7 +86,7 @@ function fileOf(addon, version, address) {
 
 const indexesOf = (addon) =>
   addon.versions.flatMap((version) =>
-    gameVersionsOf(addon).map(({ version: gameVersion, flavor }) => ({
+    gameVersionsOf(addon, version).map(({ patch: gameVersion, flavor }) => ({
       gameVersion,
       fileId: fileId(addon, version),
       filename: nameOfArchive(addon, version),

@@ -1,7 +1,7 @@
 // The Tallowick server's copy of the CurseForge search. It needs no key, but has fewer fields and its own names for the
 // flavors.
 
-import { addons, dateOf, flavors, logoOf, nameOfArchive } from "./addons.mjs";
+import { addons, dateOf, logoOf, nameOfArchive, patchesOf } from "./addons.mjs";
 
 const codes = { mop_classic: "classic", tbc_classic: "classic_anniversary" };
 
@@ -16,14 +16,12 @@ const mirrored = (addon, flavor) => ({
   logo: { thumbnailUrl: logoOf(addon) },
   links: null,
   dateModified: dateOf(addon, addon.versions[0]).toISOString(),
-  latestFilesIndexes: [
-    {
-      gameVersion: flavors[flavor].version,
-      fileId: addon.curseforge * 100 + addon.versions.length,
-      filename: nameOfArchive(addon, addon.versions[0]),
-      releaseType: addon.channel,
-    },
-  ],
+  latestFilesIndexes: patchesOf({ ...addon, flavors: [flavor] }, addon.versions[0]).map(({ patch }) => ({
+    gameVersion: patch,
+    fileId: addon.curseforge * 100 + addon.versions.length,
+    filename: nameOfArchive(addon, addon.versions[0]),
+    releaseType: addon.channel,
+  })),
   searchScore: 0.75,
   provider: "curseforge",
   mirrored: true,

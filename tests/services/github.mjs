@@ -1,4 +1,4 @@
-import { archiveOf, findAddon, flavors, nameOfArchive } from "./addons.mjs";
+import { archiveOf, findAddon, flavors, interfacesOf, nameOfArchive, tagOf } from "./addons.mjs";
 import { redirect } from "./reply.mjs";
 
 /**
@@ -10,7 +10,9 @@ export function archivesOf(addon, version) {
   const archive = (suffix, games, nolib = false) => ({
     filename: nameOfArchive(addon, version + suffix),
     nolib,
-    flavors: (addon.atGithub ?? addon.flavors).filter((name) => games.includes(name)),
+    flavors: (addon.atGithub ?? addon.flavors).filter(
+      (name) => games.includes(name) && interfacesOf({ ...addon, flavors: [name] }, version).length > 0,
+    ),
   });
   if (addon.oneFile) return [archive("", Object.keys(flavors))];
   const others = Object.keys(flavors).filter((name) => name !== "classic_era");
@@ -26,19 +28,23 @@ const manifestOf = (addon, version) => ({
     version,
     filename,
     nolib,
-    metadata: games.map((name) => ({ flavor: flavors[name].packager, interface: flavors[name].interface })),
+    metadata: games.map((name) => ({
+      flavor: flavors[name].packager,
+      interface: interfacesOf({ ...addon, flavors: [name] }, version)[0],
+    })),
   })),
 });
 
 export default {
   // The real service also redirects every download.
-  "GET /:owner/:name/releases/download/:version/:file": ({ path, address }) =>
+  "GET /:owner/:name/releases/download/:tag/:file": ({ path, address }) =>
     redirect(address("github", `/stored${path}`)),
-  "GET /stored/:owner/:name/releases/download/:version/:file": ({ params }) => {
+  "GET /stored/:owner/:name/releases/download/:tag/:file": ({ params }) => {
     const addon = findAddon("github", `${params.owner}/${params.name}`);
-    if (!addon) return undefined;
-    if (params.file === "release.json") return manifestOf(addon, params.version);
-    const archive = archivesOf(addon, params.version).find(({ filename }) => filename === params.file);
-    return archive && archiveOf({ ...addon, flavors: archive.flavors }, params.version);
+    const version = addon?.versions.find((one) => tagOf(addon, one) === params.tag);
+    if (!version) return undefined;
+    if (params.file === "release.json") return manifestOf(addon, version);
+    const archive = archivesOf(addon, version).find(({ filename }) => filename === params.file);
+    return archive && archiveOf({ ...addon, flavors: archive.flavors }, version);
   },
 };

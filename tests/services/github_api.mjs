@@ -1,4 +1,4 @@
-import { addons, dateOf, findAddon, newestElsewhere, notesOf } from "./addons.mjs";
+import { addons, dateOf, findAddon, newestElsewhere, notesOf, tagOf } from "./addons.mjs";
 import { archivesOf } from "./github.mjs";
 import { Reply, redirect } from "./reply.mjs";
 
@@ -14,24 +14,25 @@ function release({ params, address }) {
     return redirect(address("github_api", `/repos/${renamed[repository]}/releases/latest`));
   const addon = findAddon("github", repository);
   if (!addon) return undefined;
-  const wanted = params.tag ?? newestElsewhere(addon);
-  const change = notesOf(addon).find(({ version }) => version === wanted);
+  const wanted = params.tag ?? tagOf(addon, newestElsewhere(addon));
+  const change = notesOf(addon).find(({ version }) => tagOf(addon, version) === wanted);
   if (!change) return undefined;
   const { version, notes } = change;
+  const tag = tagOf(addon, version);
   const asset = (name) => ({
     name,
     content_type: name.endsWith(".zip") ? "application/zip" : "application/json",
     browser_download_url: address(
       "github",
-      `/${addon.github}/releases/download/${encodeURIComponent(version)}/${name}`,
+      `/${addon.github}/releases/download/${encodeURIComponent(tag)}/${name}`,
     ),
   });
   return {
-    tag_name: version,
+    tag_name: tag,
     name: version,
     draft: false,
     prerelease: false,
-    html_url: `https://github.com/${addon.github}/releases/tag/${version}`,
+    html_url: `https://github.com/${addon.github}/releases/tag/${tag}`,
     published_at: dateOf(addon, version).toISOString(),
     body: `## ${version}\r\n\r\n${notes.map((note) => `- ${note}`).join("\r\n")}`,
     assets: [...archivesOf(addon, version).map(({ filename }) => filename), "release.json"].map(asset),

@@ -1,4 +1,4 @@
-import { archiveOf, dateOf, findAddon, flavors, notesOf } from "./addons.mjs";
+import { archiveOf, dateOf, findAddon, notesOf, patchesOf } from "./addons.mjs";
 
 export default {
   "GET /v1/addon/:slug": ({ params, address }) => {
@@ -16,7 +16,7 @@ export default {
       small_desc: addon.summary,
       changelog_url: address("tukui", `/v1/changelog/${addon.tukui}`),
       last_update: dateOf(addon, version).toISOString().slice(0, 10),
-      patch: addon.flavors.map((flavor) => flavors[flavor].version),
+      patch: addon.flavors.map((flavor) => patchesOf({ ...addon, flavors: [flavor] }, version).at(-1).patch),
       directories: addon.folders,
     };
   },

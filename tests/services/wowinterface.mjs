@@ -36,7 +36,13 @@ const gamesOfMainFile = ({ flavors, oneFile }) =>
  * versions come first. Authors' tools only name versions that they know: Mists of Pandaria is called by Cataclysm's last
  * version, and WoW Forever is left out.
  */
-const versionsOf = ({ flavors: games }) => [
+const versionsOf = ({ flavors: games, versions, madeFor = {} }) =>
+  versions.every((version) => madeFor[version])
+    ? Object.values(madeFor)
+        .flat()
+        .map((patch) => (patch.startsWith("5.") ? "4.4.2" : patch))
+    : versionsToday(games);
+const versionsToday = (games) => [
   ...(games.includes("retail") ? ["11.2.7", "12.0.1", "12.0.7", "12.1.5"] : []),
   ...(games.includes("classic") ? ["4.4.2"] : []),
   ...["classic_anniversary", "classic_era"]

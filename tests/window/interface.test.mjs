@@ -104,9 +104,9 @@ test("on the first evening the page helps to get a key for CurseForge, and says 
 
 test("add-ons are updated, one by one and all at once, then pinned, rolled back and removed", async () => {
   const program = await openClient("Retail");
-  await press(program, "Update OmniCC");
-  await program.sees("Installed OmniCC");
-  await rowSays(program, "OmniCC", "Up to date");
+  await press(program, "Update Masque");
+  await program.sees("Installed Masque");
+  await rowSays(program, "Masque", "Up to date");
 
   // The button is disabled while the program asks the catalogues for updates.
   desktop.outside.misbehave({ service: "curseforge", delay: 100 });
@@ -121,11 +121,11 @@ test("add-ons are updated, one by one and all at once, then pinned, rolled back 
   await rowSays(program, "Plater", "Up to date");
   await rowSays(program, "WeakAuras", "Pinned");
 
-  await press(program, "Roll back OmniCC to its previous version");
-  await rowSays(program, "OmniCC", "Pinned");
-  await press(program, "Uninstall OmniCC");
-  await until("the removal", async () => (await rowOf(program, "OmniCC")) === null);
-  assert.equal(existsSync(addonFolder("_retail_", "OmniCC")), false);
+  await press(program, "Roll back Masque to its previous version");
+  await rowSays(program, "Masque", "Pinned");
+  await press(program, "Uninstall Masque");
+  await until("the removal", async () => (await rowOf(program, "Masque")) === null);
+  assert.equal(existsSync(addonFolder("_retail_", "Masque")), false);
 });
 
 test("messages cover nothing, however many there are and whatever is open", async () => {
@@ -199,15 +199,15 @@ test("no row moves under the pointer while add-ons are updated, removed and chec
   assert.equal(first[0], 90);
   assert.deepEqual(changed, []);
 
-  await clickOn("Uninstall OmniCC");
-  await until("the removal", async () => (await rowOf(program, "OmniCC")) === null);
+  await clickOn("Uninstall Masque");
+  await until("the removal", async () => (await rowOf(program, "Masque")) === null);
   await answered(program);
   await program.evaluate(() => window.__TALLOWICK_SHELL__.deliver("background-update-tick", true));
   await desktop.called("Notify"); // the notification about updates comes when the check is over
   const [, after, ...others] = await program.evaluate(() => [...window.seen].map(JSON.parse));
   assert.deepEqual(
     after.slice(0, 9),
-    first.filter((row) => row !== "OmniCC with logo"),
+    first.filter((row) => row !== "Masque with logo"),
   );
   assert.deepEqual(others, []);
 });

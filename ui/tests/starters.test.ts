@@ -11,9 +11,9 @@ test("a starter pack has only what is made for the player's game", () => {
     ["retail_ptr", ["Questie", "DBM Classic Raids"]],
     ["classic", ["Mapster", "DBM Burning Crusade Raids"]],
     ["classic_era", ["Mapster", "DBM Pandaria Raids"]],
-    ["forever", ["Mapster", "DBM Dungeons"]],
+    ["forever", ["Mapster", "OmniCC", "DBM Pandaria Raids"]],
   ] as const) {
-    expect(names(flavor).length).toBeGreaterThan(4);
+    expect(names(flavor).length).toBeGreaterThan(3);
     for (const name of missing) expect(names(flavor)).not.toContain(name);
   }
 });
@@ -24,6 +24,7 @@ test("where a starter pack has the boss mod, it has all parts for the bosses of 
     classic: ["DBM-Dungeons", "DBM-MoP"],
     classic_anniversary: ["DBM-Dungeons", "DBM-BurningCrusade"],
     classic_era: ["DBM-Dungeons", "DBM-Vanilla"],
+    forever: ["DBM-Dungeons", "DBM-Vanilla"],
   };
   for (const [flavor, repositories] of Object.entries(parts)) {
     const packs = starterPacksFor(flavor as Flavor).map(({ addons }) =>

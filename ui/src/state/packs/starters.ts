@@ -35,7 +35,7 @@ const bossParts: ByGame<readonly PackAddon[]> = {
   mists: [dungeons, raids("DBM-MoP", "Pandaria")],
   burning_crusade: [dungeons, raids("DBM-BurningCrusade", "Burning Crusade")],
   era: [dungeons, raids("DBM-Vanilla", "Classic")],
-  forever: [],
+  forever: [dungeons, raids("DBM-Vanilla", "Classic")],
 };
 
 const packs: StarterPack[] = [
@@ -50,7 +50,6 @@ const packs: StarterPack[] = [
       github("BigWigsMods/LittleWigs", "LittleWigs", "Dungeon & M+ boss alerts"),
       github("Tercioo/Plater-Nameplates", "Plater Nameplates", "Threat, castbars & debuffs"),
       github("RaiderIO/raiderio-addon", "Raider.IO", "M+ score & raid progress"),
-      github("tullamods/OmniCC", "OmniCC", "Cooldown timers on buttons"),
     ],
   },
   {
@@ -85,14 +84,12 @@ const packs: StarterPack[] = [
   {
     id: "combat-qol",
     name: "Combat & Quality of Life",
-    tagline:
-      "Modular Blizzard-friendly upgrade with boss warnings, unit frames, action bars, and CVar tuning.",
+    tagline: "Modular Blizzard-friendly upgrade with boss warnings, action bars, and CVar tuning.",
     badge: "All Flavors",
     flavors: everyGame,
     addons: [
       bossMod,
       github("Nevcairiel/Bartender4", "Bartender4", "Flexible action bars"),
-      github("Nevcairiel/ShadowedUnitFrames", "Shadowed Unit Frames", "Clean unit & raid frames"),
       github("tullamods/tullaRange", "tullaRange", "Out-of-range button tinting"),
       github("Legacy-of-Sylvanaar/prat-3-0", "Prat 3.0", "Enhanced chat & history"),
       github("Stanzilla/AdvancedInterfaceOptions", "AdvancedInterfaceOptions", "Hidden WoW CVar settings"),
