@@ -703,23 +703,8 @@ test("21 add-ons from GitHub are installed, checked, updated and checked after a
   assert.equal(spent() - before, 21);
 });
 
-test("after asking GitHub too fast the program waits for a minute, and after too many requests for the rest of the hour", async () => {
-  const client = newClient();
-  const wait = async () => {
-    const { outside } = program;
-    while ((await fetch(outside.address("github_api", "/repos/a/b/releases/latest"))).status !== 403);
-    const refused = await client
-      .install("oakenshade/rested-ledger", "git_hub")
-      .catch(({ message }) => message);
-    return /Please wait (.*) and try again/.exec(refused)?.[1];
-  };
-  clock.ahead += 3_600_000;
-  assert.equal(await wait(), "a minute");
-  clock.ahead += 60_000;
-  assert.match(await wait(), /^(59|60) minutes$/);
-});
-
 test("for Retail only what it loads is offered, and an installed add-on that it refuses is not up to date", async () => {
+  clock.ahead += 3_600_000; // the tests before this one have spent what GitHub answers in an hour
   const client = newClient();
   for (const query of ["omnicc", "shadowed unit frames"]) {
     const hits = await client.call("search_addons", { query, provider: "all", sortField: 2 });
@@ -757,4 +742,20 @@ test("an add-on at GitHub is called by its own version, and asked for by the who
   const identity = { provider: "git_hub", externalId: "Questie/Questie" };
   await client.call("toggle_pin_addon", { ...identity, pinned: true });
   await client.install("Questie/Questie", "git_hub");
+});
+
+test("after asking GitHub too fast the program waits for a minute, and after too many requests for the rest of the hour", async () => {
+  const client = newClient();
+  const wait = async () => {
+    const { outside } = program;
+    while ((await fetch(outside.address("github_api", "/repos/a/b/releases/latest"))).status !== 403);
+    const refused = await client
+      .install("oakenshade/rested-ledger", "git_hub")
+      .catch(({ message }) => message);
+    return /Please wait (.*) and try again/.exec(refused)?.[1];
+  };
+  clock.ahead += 3_600_000;
+  assert.equal(await wait(), "a minute");
+  clock.ahead += 60_000;
+  assert.match(await wait(), /^(59|60) minutes$/);
 });

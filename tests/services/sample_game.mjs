@@ -44,7 +44,7 @@ const installed = {
     addons: {
       Questie: 2,
       "BigWigs Bossmods": 1,
-      "Shadowed Unit Frames": 0,
+      "Shadowed Unit Frames": 1,
       "AtlasLoot Classic": 1,
       "Details! Damage Meter": 0,
       Bartender4: 1,

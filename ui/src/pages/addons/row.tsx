@@ -4,6 +4,7 @@ import { searchForLocal } from "../../state/addons/browse";
 import { openInstalledAddonDetails } from "../../state/addons/details";
 import * as installing from "../../state/addons/installing";
 import { addonKey, isOfCatalogue } from "../../state/addons/rows";
+import { companion } from "../../state/companion";
 import { showInfo } from "../../state/toast";
 import { InstallProgressBar, Thumb } from "../../widgets/addon";
 import { PinIcon, TrashIcon, UndoIcon } from "../../widgets/icons";
@@ -69,7 +70,7 @@ function RowActions({ addon }: { addon: InstalledAddon }) {
           {isBusy ? "Updating..." : "Update"}
         </button>
       )}
-      {addon.provider === "local" && (
+      {addon.provider === "local" && addon !== companion.value && (
         <button
           class="ghost"
           title="Search the catalogues for this addon"
