@@ -32,6 +32,12 @@ std::vector<std::string> realms_with_prices(
     return one_name_each(flavor, std::move(realms));
 }
 
+std::vector<std::string> all_realms(Flavor flavor, const LocalMarket& local, const RemoteMarket& remote) {
+    auto realms = realms_with_prices(flavor, local, remote);
+    if (remote) std::ranges::copy(remote->all_realm_names, std::back_inserter(realms));
+    return one_name_each(flavor, std::move(realms));
+}
+
 // Players upload the same market in several spellings. The one that was seen last is used.
 RemoteRealm find_market(Flavor flavor, const RemoteMarket& remote, std::string_view realm) {
     RemoteRealm newest;
@@ -100,26 +106,25 @@ KnownMarkets known_markets(Market& market, const WowClient& client, const std::o
     KnownMarkets known;
     known.scans = market.scans.load_market_cache(client);
     RemoteMarket community;
-    std::vector<std::string> fitting;
-    // If the chosen realm has no prices, it may be connected with one that has. Nothing on the disk tells
-    // which.
-    auto wanted = chosen ? std::vector{*chosen, played} : std::vector{played};
-    for (const auto& name : wanted) {
+    const auto find = [&](const std::string& wanted) {
         community = market.community.fetch_remote_market({server_base_url(config),
             client.flavor,
             known_region(config, client).value_or(""),
-            name,
+            wanted,
             extraItems,
             atOnce});
-        auto priced = realms_with_prices(client.flavor, known.scans, community);
-        known.realms = priced;
-        if (community) std::ranges::copy(community->all_realm_names, std::back_inserter(known.realms));
-        known.realms = one_name_each(client.flavor, std::move(known.realms));
-        if (priced.empty()) priced = known.realms;
-        fitting = fitting_realms(client.flavor, priced, name);
-        if (!fitting.empty()) break;
-        fitting = std::move(priced);
-    }
+        known.realms = all_realms(client.flavor, known.scans, community);
+        return fitting_realms(
+            client.flavor, realms_with_prices(client.flavor, known.scans, community), wanted);
+    };
+    auto fitting = find(chosen.value_or(played));
+    // If the chosen realm has no prices, it may be connected with one that has. Nothing on the disk tells
+    // which.
+    if (fitting.empty() && chosen) fitting = find(played);
+    if (fitting.empty()) fitting = realms_with_prices(client.flavor, known.scans, community);
+    if (fitting.empty())  // there are no prices at all
+        fitting = fitting_realms(client.flavor, known.realms, chosen.value_or(played));
+    if (fitting.empty()) fitting = known.realms;
     known.active = last_scanned(fitting, known.scans);
     known.community = find_market(client.flavor, community, known.active);
     const auto isActive = [&](const std::string& realm) {

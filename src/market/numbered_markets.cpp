@@ -54,8 +54,8 @@ std::vector<std::string> name_numbered_markets(
     std::vector<std::string> nameless, named, guessed;
     for (const auto& [realm, items] : realms) (has_name(realm, flavor) ? named : nameless).push_back(realm);
 
-    for (const auto& number : nameless) {
-        const auto fits = [&](const std::string& market) { return can_be(flavor, market, number); };
+    for (const auto& unnamed : nameless) {
+        const auto fits = [&](const std::string& market) { return can_be(flavor, market, unnamed); };
         const auto market = std::ranges::find_if(played, fits);
         const bool isPlayed = market != played.end();
         const auto scanned = std::ranges::find_if(named, [&](const std::string& realm) {
@@ -64,16 +64,16 @@ std::vector<std::string> name_numbered_markets(
         const bool isScanned = scanned != named.end();
         // Two numbers are two markets. A former name can be the same market as a number.
         const auto isOther = [&](const std::string& other) {
-            return other != number && is_number(other) && is_number(number) && fits(other);
+            return other != unnamed && is_number(other) && is_number(unnamed) && fits(other);
         };
         // Only in WoW Forever do all add-ons use the same names for markets.
         const bool isCertain = std::ranges::count_if(played, fits) == 1 &&
                                std::ranges::none_of(nameless, isOther) &&
                                (isScanned || flavor == Flavor::forever);
 
-        auto items = realms.extract(number);
+        auto items = realms.extract(unnamed);
         if (isScanned && !isCertain) continue;
-        const auto name = isScanned ? *scanned : isPlayed ? market_key(flavor, *market) : number;
+        const auto name = isScanned ? *scanned : isPlayed ? market_key(flavor, *market) : unnamed;
         if (!isCertain) guessed.push_back(name);
         add_realm(realms, name, std::move(items));
     }
