@@ -15,7 +15,7 @@ constexpr std::int64_t shortestEncounterMs = 1'001;
 constexpr std::int64_t shortestTrashMs = 5'000;
 constexpr std::int64_t shortestUnknownBossMs = 18'000;
 constexpr std::uint64_t leastUnknownBossDamage = 45'000;
-constexpr std::uint32_t placesInDungeon = 5;
+constexpr std::uint32_t dungeonGroup = 5;
 // A player who first appears later than this was not there at the start of the fight.
 constexpr std::uint64_t leastAbsenceMs = 10'000;
 
@@ -261,7 +261,7 @@ void finish_fight(Pull& pull, const LogFacts& log, const LogNames& names) {
         fight.players.push_back(std::move(summary));
     }
     std::ranges::stable_sort(fight.players, std::ranges::greater(), &PlayerSummary::damageDone);
-    const bool isInDungeon = pull.places != 0 && pull.places <= placesInDungeon;
+    const bool isInDungeon = pull.groupSize != 0 && pull.groupSize <= dungeonGroup;
     fight.needsFullKit = fight.summary.isBoss && !isInDungeon && is_at_last_level(names.game, pull.foeLevel);
     fight.coachTips = build_coach_tips(fight, names.game, pull.foeLevel);
     for (auto& player : fight.players) let_go(player.conduct.activeSeconds);

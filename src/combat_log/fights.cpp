@@ -294,7 +294,7 @@ void Analysis::start_encounter(LogEvent& event) {
     auto name = std::string(event.fields[2]);
     if (name.empty()) name = "Encounter #" + std::to_string(id);
     open(event.time, event.line, id, knowledge_.names->store.keep(name), true);
-    open_->places = parse_int_field(event.fields.find(4));
+    open_->groupSize = parse_int_field(event.fields.find(4));
 }
 
 void Analysis::end_encounter(LogEvent& event) {
@@ -308,7 +308,7 @@ void Analysis::end_encounter(LogEvent& event) {
     // The log may lack the beginning, which would have told the name.
     const auto name = event.fields[2];
     if (!open_->isEncounter && !name.empty()) fight.name = knowledge_.names->store.keep(name);
-    open_->places = parse_int_field(event.fields.find(4));
+    open_->groupSize = parse_int_field(event.fields.find(4));
     fight.kill = parse_int_field(event.fields.find(5)) == 1;
     close();
 }

@@ -118,10 +118,10 @@ struct Pull {
     std::vector<std::uint64_t> timelineHealing = {};
     std::uint32_t uiMapId = 0;
     bool hostileDied = false;
-    bool looksLikeBoss = false;  // a boss that is only recognised by its creature; the game has not named it
-    std::uint32_t foeLevel = 0;  // the highest level; 0 if the log does not contain it
-    std::uint32_t places = 0;    // in the raid or dungeon; 0 if the log does not contain it
-    RowNumbers rows = {};        // the numbers of the rows for a unit and a spell, in their lists
+    bool looksLikeBoss = false;   // a boss that is only recognised by its creature; the game has not named it
+    std::uint32_t foeLevel = 0;   // the highest level; 0 if the log does not contain it
+    std::uint32_t groupSize = 0;  // of the raid or dungeon; 0 if the log does not contain it
+    RowNumbers rows = {};         // the numbers of the rows for a unit and a spell, in their lists
 };
 
 Pull open_pull(std::int64_t time, std::uint64_t line, std::uint32_t encounterId, std::string_view name,
