@@ -1766,6 +1766,22 @@ test("who makes a live report private during an upload and closes the program ha
   }
 });
 
+test("a report that another account could not see is not deleted when its player opens it", async () => {
+  const { core, account, server, report, live, signIn, tick } = await withLive();
+  const read = core.answers.logs_fetch_json!;
+  core.answers.get_tallowick_auth_status = () => account.status.value;
+  server.reports.set("TWA", shared("TWA", "guild"));
+  core.answers.logs_fetch_json = () => Promise.reject(Object.assign(new Error("Gone."), { kind: "missing" }));
+  account.status.set({ loggedIn: true, user: { id: 2, battletag: "You#2" } } as never);
+  await report.openReport("TWA");
+  await tick(0);
+  core.answers.logs_fetch_json = read;
+  signIn(true);
+  await report.openReport("TWA");
+  await live.sendRest();
+  expect(server.look()).toEqual({ TWA: "guild" });
+});
+
 test("an evening that could not be sent has one report after its log was sent by hand", async () => {
   for (const isStopped of [true, false]) {
     const { core, server, live, sharing, played, start, stop, tick } = await withLive();

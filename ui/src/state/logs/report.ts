@@ -86,7 +86,7 @@ export const sharingIn = ({ visibility = "public", guildId = null }: SharedRepor
 /**
  * Reads a report from the server. The book follows what the player has changed on the web site: who can see it, or that it
  * was deleted. The failure is thrown then. The server does not show the private reports of other players, who may use
- * this computer, too.
+ * this computer, too. So a report that seemed to be deleted may be there after all.
  */
 export async function readReport(code: string): Promise<SharedReport> {
   const before = reportOf(code);
@@ -94,8 +94,8 @@ export async function readReport(code: string): Promise<SharedReport> {
     const report = await webApi.getLogReportOverview<SharedReport>(code);
     const [seen, known] = [sharingIn(report), reportOf(code)];
     const isSettled = known && known.sharing === before?.sharing && known.told === before.told;
-    if (isSettled && !isUntold(known) && !isSameSharing(seen, known.sharing))
-      change(known.id, { sharing: seen, told: seen });
+    if (isSettled && !isUntold(known) && (known.isDeleted || !isSameSharing(seen, known.sharing)))
+      change(known.id, { sharing: seen, told: seen, isDeleted: false });
     return report;
   } catch (failure) {
     if (kindOf(failure) !== "missing") throw failure;
