@@ -995,6 +995,20 @@ test("who signs in on a raider's computer does not go on with the raider's repor
   expect(server.uploads.map(({ reportCode }) => reportCode)).toEqual([null, null]);
 });
 
+test("who signs in during a raider's last upload does not get the raid", async () => {
+  const { account, server, file, played, start, stop, tick } = await withLive();
+  const upload = later<void>();
+  await start();
+  server.meanwhile = () => upload.promise;
+  await played();
+  file.sizeBytes += 100;
+  await stop();
+  account.status.set({ loggedIn: true, user: { id: 2, battletag: "You#2" } } as never);
+  upload.answer();
+  await tick(0);
+  expect(server.uploads.map(({ part }) => part.end)).toEqual([100, 200]);
+});
+
 test("the next night's report is seen by nobody whom the player has not chosen for it", async () => {
   const { server, report, sharing, file, start, stop, tick } = await withLive();
   sharing.visibility.value = "private";
@@ -1712,6 +1726,19 @@ test("a raid has one report though the answer to its first upload was lost", asy
   expect(sent).toEqual([[null, 100], [null, 100], ["TW0000000001", 200]]); // prettier-ignore
 });
 
+test("a raid in two logs has one report though the answer to the first upload was lost", async () => {
+  const { core, server, live, file, logFiles, start, stop, tick } = await withLive();
+  core.answers.is_wow_running = () => false;
+  core.answers.upload_local_combat_log = (wishes) => server.upload(wishes).then(cutOff);
+  logFiles.unshift({ ...file, path: "/b.txt", modifiedUnix: file.modifiedUnix + 60 });
+  await start();
+  await stop();
+  core.answers.upload_local_combat_log = server.upload;
+  await tick(600_000);
+  await live.sendRest();
+  expect(server.uploads.map(({ logPath }) => logPath)).toEqual(["/a.txt", "/a.txt", "/a.txt", "/b.txt"]);
+});
+
 test("who chooses Private during the first upload and closes the program has no public report afterwards", async () => {
   const archive = { path: "/a.txt.gz", firstLine: "An evening", sizeBytes: 10 };
   const withArchive = async (kept?: Record<string, string>) => {
@@ -1721,7 +1748,7 @@ test("who chooses Private during the first upload and closes the program has no 
       ...(look(wishes) as object),
       archives: [archive],
     });
-    stores.core.answers.is_wow_running = () => false;
+    stores.core.answers.is_wow_running = () => true; // strangers could read the report until the player leaves the game
     return stores;
   };
   for (const path of ["live", "/a.txt", archive.path]) {
@@ -1780,6 +1807,46 @@ test("a report that another account could not see is not deleted when its player
   await report.openReport("TWA");
   await live.sendRest();
   expect(server.look()).toEqual({ TWA: "guild" });
+});
+
+test("what is fought during an upload by hand is sent, though that could not be done at once", async () => {
+  const { core, server, sharing, played, start, stop, tick } = await withLive();
+  core.answers.is_wow_running = () => false;
+  sharing.archivesAfterUpload.value = false;
+  const upload = later<void>();
+  server.meanwhile = () => upload.promise;
+  void sharing.uploadLog();
+  await tick(0);
+  core.answers.upload_local_combat_log = cutOff;
+  await start();
+  await played();
+  await stop();
+  upload.answer();
+  await tick(0);
+  core.answers.upload_local_combat_log = server.upload;
+  await tick(600_000);
+  await (await import("../src/state/logs/live")).sendRest();
+  expect(server.uploads.map(({ part }) => part && [part.begin, part.end])).toEqual([undefined, [100, 200]]);
+});
+
+test("before a log is uploaded by hand, the report is found whose answer was lost", async () => {
+  const { core, server, file, sharing, start, stop, tick } = await withLive();
+  const { question } = await import("../src/state/question");
+  core.answers.upload_local_combat_log = (wishes) => server.upload(wishes).then(cutOff);
+  await start();
+  await stop();
+  server.uploads.length = 0;
+  sharing.visibility.value = "private";
+  void sharing.uploadLog(); // the answer is lost again, so nobody knows yet whether strangers can see the raid
+  await tick(0);
+  file.sizeBytes += 50;
+  core.answers.upload_local_combat_log = server.upload;
+  void sharing.uploadLog();
+  await tick(0);
+  const sent = server.uploads.map(({ visibility, part }) => [visibility, part?.end]);
+  // The server knows the same bytes again.
+  expect(sent).toEqual([["private", 100], ["private", undefined], ["private", 100]]); // prettier-ignore
+  expect(question.value!.title).toBe("This log has a report already");
 });
 
 test("an evening that could not be sent has one report after its log was sent by hand", async () => {
@@ -1891,6 +1958,18 @@ test("live logging goes on after the clock was set right", async () => {
   const sent = server.uploads.map(({ reportCode, part }) => [reportCode, part.begin, part.end]);
   expect(sent).toEqual([[null, 0, 100], [null, 100, 200]]); // prettier-ignore
   await stop();
+});
+
+test("the raid is followed though the clock is set back after Start", async () => {
+  const { server, logFiles, start, stop, played, tick } = await withLive(undefined, []);
+  await start();
+  vi.setSystemTime(Date.now() - 2 * 3_600_000);
+  const modifiedUnix = Math.floor(Date.now() / 1000);
+  logFiles.push({ path: "/a.txt", fileName: "a.txt", sizeBytes: 100, modifiedUnix });
+  await tick();
+  await played(logFiles[0]);
+  await stop();
+  expect(server.uploads.map(({ part }) => part.end)).toEqual([100, 200]);
 });
 
 test("what the server refuses is tried a few times a day, and other raids do not wait for it", async () => {
@@ -2065,7 +2144,7 @@ test("an evening is sent although the end of the one before it in the same log c
   core.answers.is_wow_running = () => false;
   await start();
   vi.setSystemTime(Date.now() + 2 * 86_400_000);
-  core.answers.upload_local_combat_log = cutOff;
+  core.answers.upload_local_combat_log = core.answers.logs_fetch_json = cutOff;
   Object.assign(file, { sizeBytes: 700, modifiedUnix: Math.floor(Date.now() / 1000) });
   core.answers.find_log_evenings = ({ known }) => [
     ...(known.begin < 400 ? [{ begin: 0, end: 400 }] : []),
@@ -2073,7 +2152,7 @@ test("an evening is sent although the end of the one before it in the same log c
   ];
   await tick();
   await stop();
-  core.answers.upload_local_combat_log = server.upload;
+  Object.assign(core.answers, { upload_local_combat_log: server.upload, logs_fetch_json: server.read });
   for (const _ of [1, 2]) {
     await tick(20 * 60_000);
     await live.sendRest();

@@ -1,6 +1,6 @@
 import { effect, signal } from "@preact/signals";
 import type { LocalLogFile, LogPart, WowClient } from "../../bridge/records";
-import { isSameSharing, narrowed, type Sharing } from "../../bridge/reports";
+import { isSameSharing, isWider, narrowed, type Sharing } from "../../bridge/reports";
 import { loggedIn, userId } from "../account";
 import { newId } from "../keyed";
 import { readReports, storeReports } from "./kept-book";
@@ -80,6 +80,10 @@ const hasNewTitle = (report: Report): boolean =>
 /** Whether the server has not heard yet who can see the report, or that nobody can any more. */
 export const isUntold = ({ code, isDeleted, sharing, told }: Report): boolean =>
   code !== null && (isDeleted ? told !== null : !told || !isSameSharing(sharing, told));
+
+/** Whether an upload without an answer may have made the report for more people than the player has chosen since. */
+export const mayBeTooOpen = ({ code, sharing, told }: Report): boolean =>
+  code === null && told !== null && isWider(told.visibility, sharing.visibility);
 
 export const isUnsent = (report: Report): boolean =>
   !report.isDeleted && (lacksFights(report) || hasNewTitle(report));

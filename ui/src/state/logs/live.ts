@@ -18,6 +18,7 @@ import {
   isSendingByHand,
   isUnsent,
   isUntold,
+  mayBeTooOpen,
   note,
   type Report,
   reports,
@@ -133,24 +134,27 @@ function sync(isLast = false, seen?: Promise<Found[]>): Promise<void> {
 async function sendNews(isLast: boolean, seen?: Promise<Found[]>): Promise<void> {
   if (!tonight.value) return; // the report was deleted
   // If another player has signed in, the report of the former one is not continued.
-  if (loggedIn.value && !isOf(tonight.value, userId.value)) begin(await wishesFor(tonight.value.client));
+  if (loggedIn.value && !isOf(tonight.value, userId.value)) {
+    if (seen) return void (await seen); // what was seen is the former player's, and is written down
+    begin(await wishesFor(tonight.value.client));
+  }
   const found = await (seen ?? findNews(isLast));
   if (!tonight.value) return;
-  const hasNews = found.some(({ known, evenings }) => evenings.at(-1)!.end > known.end);
+  let unfinished: unknown;
+  let isAway = false;
+  // The news may be of another evening, so they are written down all the same. Each upload tries this again.
   await agree(tonight.value.id).catch((failure) => {
-    const isNeeded = hasNews || (tonight.value && isUntold(tonight.value));
-    if (isNeeded) throw failure; // else there is nothing to tell
+    if (tonight.value && isUntold(tonight.value)) unfinished = failure;
   });
-  let refusal: unknown;
   for (const news of found) {
     if (!tonight.value) return;
-    await sendLog(news).catch((failure) => {
-      if (kindOf(failure) !== "refused") throw failure;
-      refusal ??= failure; // the other logs do not wait for this one
+    await sendLog(news, !isAway).catch((failure) => {
+      isAway = kindOf(failure) !== "refused"; // if the server refuses one log, the others do not wait for it
+      unfinished ??= failure;
     });
   }
-  if (isLast && tonight.value) await sendTitle();
-  if (refusal) throw refusal;
+  if (isLast && tonight.value && !isAway) await sendTitle();
+  if (unfinished) throw unfinished;
 }
 
 /** Whether the logs were searched for what was fought before the player started live mode. */
@@ -162,8 +166,9 @@ let hasLookedBack = false;
  */
 async function lookBack(files: readonly LocalLogFile[]): Promise<void> {
   if (!tonight.value) return;
-  let { since: begun } = tonight.value;
-  const latest = Date.now() / 1000 + breakSeconds; // the clock may have been wrong when an old log was written
+  const now = Math.floor(Date.now() / 1000);
+  let begun = Math.min(tonight.value.since, now); // the clock may have been set back since
+  const latest = now + breakSeconds; // it may have been wrong when an old log was written
   for (const file of files) {
     const seen = tonight.value?.logs.get(idOf(file));
     const isOfNow = begun - breakSeconds <= file.modifiedUnix && file.modifiedUnix <= latest;
@@ -200,8 +205,11 @@ async function findNews(isLast: boolean): Promise<Found[]> {
   return found;
 }
 
-/** Uploads what is new in a log. If the game continued the log on another evening, that gets its own report. */
-async function sendLog({ file, known, isOver, evenings }: Found): Promise<void> {
+/**
+ * Uploads what is new in a log, or only writes it down. If the game continued the log on another evening, that gets its own
+ * report.
+ */
+async function sendLog({ file, known, isOver, evenings }: Found, isServerThere: boolean): Promise<void> {
   const [first, last] = [evenings[0]!, evenings.at(-1)!];
   if (evenings.length === 1 && last.end <= known.end && !tonight.value!.logs.get(idOf(file))?.due) return;
   if (isOfAnother(tonight.value!, file)) await goOnWithAnother(file, known.begin);
@@ -215,7 +223,7 @@ async function sendLog({ file, known, isOver, evenings }: Found): Promise<void> 
     await goOnWithAnother(file, last.begin);
   }
   notePart(file, evenings.length > 1 ? last.begin : known.end, last, isOver);
-  await sendDue(idOf(file));
+  if (isServerThere) await sendDue(idOf(file));
 }
 
 /** The game has begun another evening at this byte of the log. */
@@ -312,6 +320,8 @@ const isOwn = (report: Report) => isOf(report, userId.value);
 const tellUntold = () =>
   Promise.all(reports.value.filter((report) => isUntold(report) && isOwn(report)).map(({ id }) => agree(id)));
 
+const isBusy = () => live.value !== null || starting.value || isSendingByHand();
+
 /**
  * If an upload has failed or was cut off, its report lacks the last fights or its title. They are sent as soon as possible,
  * but nothing that was logged later: the player may not want that. While the raid may still go on, live mode sends them.
@@ -319,7 +329,6 @@ const tellUntold = () =>
 export async function sendRest(): Promise<void> {
   if (!loggedIn.value) return;
   await tellUntold().catch(() => {}); // the player knows, and the next round tries again
-  const isBusy = () => live.value !== null || starting.value || isSendingByHand();
   const isThere = ({ client }: Evening) => list.value.some(({ id }) => id === client.id);
   const mayBeSent = ({ isRenamed, logs }: Evening) =>
     isRenamed || [...logs].some(([id, { due }]) => due && mayTryLog(id));
@@ -328,11 +337,9 @@ export async function sendRest(): Promise<void> {
     .filter((evening) => isUnsent(evening) && isOwn(evening) && isThere(evening) && mayBeSent(evening));
   const evening = unsent[failedRests % unsent.length];
   if (!evening || isBusy() || !mayTryAgain()) return;
-  if (isTonight(evening) && (await desktopApi.isWowRunning())) return;
+  if (isTonight(evening) && !mayBeTooOpen(evening) && (await desktopApi.isWowRunning())) return;
   if (isBusy()) return;
-  live.value = evening.id;
-  const send = () => during(stopping, true, () => sendRestOf(evening).finally(end));
-  const failure = await during(sendingRest, true, send).then(() => "", friendlyError);
+  const failure = await finish(evening).then(() => "", friendlyError);
   if (failure) ++failedRests;
   const report = evening.code ? `report ${evening.code}` : "a raid";
   const before = problem.value;
@@ -340,13 +347,31 @@ export async function sendRest(): Promise<void> {
   if (failure && problem.value !== before) showError(problem.value); // the player hears of it once
 }
 
+/**
+ * The answer to an evening's first upload may have been lost. Before the player makes another report of the log, the server
+ * is asked for that one: it knows the same bytes again.
+ */
+export async function findReportOf(logId: string): Promise<void> {
+  const isIt = (evening: Evening) =>
+    evening.code === null && evening.logs.get(logId)?.tried && isOwn(evening);
+  const evening = reports.value.filter(isEvening).find(isIt);
+  if (evening && !isBusy()) await finish(evening).catch(() => {}); // it is tried again later
+}
+
+function finish(evening: Evening): Promise<void> {
+  live.value = evening.id;
+  const send = () => during(stopping, true, () => sendRestOf(evening).finally(end));
+  return during(sendingRest, true, send);
+}
+
 async function sendRestOf({ client, logs }: Evening): Promise<void> {
   const files = await findWrittenLogs(client);
   const { archives = [] } = overviews.of(client).value ?? {};
   let refusal: unknown;
-  for (const [id, log] of logs) {
+  for (const id of logs.keys()) {
+    const log = tonight.value?.logs.get(id);
+    if (!log?.due) continue;
     const { due, path } = log;
-    if (!due || !tonight.value) continue;
     const file =
       files.find((file) => idOf(file) === id && file.sizeBytes >= due) ??
       archives.find((archive) => archive.path === path); // the player had uploaded it by hand

@@ -5,7 +5,7 @@ import { kindOf } from "../../bridge/shell";
 import { countLabel } from "../../format";
 import { loggedIn } from "../account";
 import { showInfo } from "../toast";
-import { idOf, type SentLog } from "./book";
+import { type Evening, idOf, type SentLog } from "./book";
 import { writtenLogs } from "./files";
 import { renewReport, signedOut } from "./report";
 import { loadReports } from "./reports";
@@ -80,12 +80,26 @@ function noteSent(logId: string, end: number): void {
   if (log) noteLog(logId, { ...log, end, due: log.due! > end ? log.due : undefined, tried: undefined });
 }
 
-/** Uploads what is to be sent of a log. */
+/** Returns the id of the log whose upload may have made the report, if it can be sent again. */
+const triedLog = ({ client, logs }: Evening): string | undefined =>
+  writtenLogs(client)
+    .map(idOf)
+    .find((id) => logs.get(id)?.tried && logs.get(id)?.due && mayTryLog(id));
+
+/**
+ * Uploads what is to be sent of a log. If the server may have made the report of another one, that is sent first: else
+ * there would be two reports.
+ */
 export async function sendDue(logId: string): Promise<void> {
   const log = tonight.value?.logs.get(logId);
   if (!tonight.value || !log?.due || !mayTryLog(logId)) return;
   const { path, begin, due } = log;
   const isFirst = tonight.value.code === null;
+  const before = isFirst && !log.tried ? triedLog(tonight.value) : undefined;
+  if (before) {
+    await sendDue(before);
+    return sendDue(logId);
+  }
   const end = isFirst ? (log.tried ?? due) : due;
   if (isFirst) noteLog(logId, { ...log, tried: end });
   await upload(logId, path, { begin, end });

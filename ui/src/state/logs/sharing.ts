@@ -128,14 +128,22 @@ export async function uploadFor(
   upload: (sharing: Sharing, code: string | null) => Promise<LogUploadResult>,
 ): Promise<{ report: Report; result: LogUploadResult }> {
   await agree(id);
-  const { sharing: chosen, code } = reportWith(id)!;
+  const { sharing: chosen, code, told } = reportWith(id)!;
   const sharing = await sharingOfChoice(chosen);
   if (reportWith(id)!.sharing === chosen) change(id, { sharing });
-  change(id, { told: sharing });
+  // An earlier upload without an answer may have made the report for more people.
+  const isKept = code === null && told !== null && isWider(told.visibility, sharing.visibility);
+  change(id, { told: isKept ? told : sharing });
   uploading.add(id);
   try {
     const result = await upload(sharing, code);
-    return { report: noteCode(id, result.code, sharingIn(result.overview)), result };
+    // If the server has the log in another report already, it has left this one as it is.
+    const isElsewhere = result.deduplicated && code !== null && result.code !== code;
+    const report = isElsewhere ? reportWith(id)! : noteCode(id, result.code, sharingIn(result.overview));
+    return { report, result };
+  } catch (failure) {
+    if (code === null && kindOf(failure) === "refused") change(id, { told: null }); // there is no report
+    throw failure;
   } finally {
     uploading.delete(id);
   }

@@ -2,7 +2,6 @@ import { signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { LogUpload, WowClient } from "../../bridge/records";
 import {
-  isWider,
   narrowed,
   nightSeconds,
   type LogUploadResult,
@@ -23,10 +22,11 @@ import {
   forgetEmpty,
   idOf,
   isEvening,
+  isOf,
   isUnsent,
+  mayBeTooOpen,
   newReport,
   note,
-  type Report,
   reports,
   reportsWith,
   reportWith,
@@ -46,7 +46,7 @@ import {
   selectedPath,
   showsArchives,
 } from "./files";
-import { sendAllOf } from "./live";
+import { findReportOf, sendAllOf } from "./live";
 import { openReport, preview, readReport, sharingIn, showReport } from "./report";
 import { route } from "./route";
 import { tellRest, uploadFor } from "./sharing";
@@ -68,6 +68,7 @@ const openInLogs = (code: string): void => {
 async function readReportsWith(client: WowClient, log: LogFile): Promise<SharedReport[]> {
   const { code, logs } = tonight.value ?? {};
   if (code === null && logs?.has(idOf(log))) await sendAllOf(client, log.path); // its first report is being made
+  await findReportOf(idOf(log));
   const unlessMissing = (failure: unknown) => {
     if (kindOf(failure) !== "missing") throw failure;
     return [];
@@ -109,17 +110,21 @@ const narrowedBy = (wished: Sharing, log: LogFile, known: readonly SharedReport[
     wished,
   );
 
-/** An evening that could not be sent at all has its report now, so this log is not sent for it again. */
-function takeFromUnsent(logId: string): void {
-  for (const { id, logs } of reports.value.filter(({ code }) => code === null)) {
-    change(id, { logs: new Map([...logs].filter(([other]) => other !== logId)) });
-    if (id !== tonight.value?.id) forgetEmpty(id);
+/**
+ * An evening that could not be sent at all has its report now, with this log up to the byte `end`. Only what follows is
+ * still sent for it. If the server may have made the evening's own report for too many people, all is sent, which finds it.
+ */
+function takeFromUnsent(logId: string, end: number): void {
+  for (const report of reports.value.filter(({ code }) => code === null)) {
+    const log = report.logs.get(logId);
+    if (!log || mayBeTooOpen(report) || !isOf(report, userId.value)) continue;
+    const logs = new Map(report.logs);
+    if ((log.due ?? 0) <= end) logs.delete(logId);
+    else if (log.begin < end) logs.set(logId, { ...log, begin: end, end, tried: undefined });
+    change(report.id, { logs });
+    if (report.id !== tonight.value?.id) forgetEmpty(report.id);
   }
 }
-
-/** Whether the player has chosen fewer people since an upload began. The server may have made the report for more. */
-const isRestricted = ({ told, sharing }: Report): boolean =>
-  told !== null && isWider(told.visibility, sharing.visibility);
 
 /**
  * Uploads the log. Until that has ended, the book says what is on its way, so that the next start can tell of an upload
@@ -149,12 +154,12 @@ async function send(
     const known = report.logs.get(idOf(log)); // the server may have had the log already
     const logs = new Map(report.logs).set(idOf(log), !known || known === due ? sent : known);
     change(report.id, { logs, sharing: narrowed(report.told!, report.sharing) });
-    takeFromUnsent(idOf(log));
+    takeFromUnsent(idOf(log), sent.end);
     const changed = await tellRest(report.id).catch(showError);
     return { ...result, overview: { ...result.overview, ...changed } };
   } catch (failure) {
     const report = reportWith(id);
-    if (report && isRestricted(report))
+    if (report && mayBeTooOpen(report))
       note(eveningOfCutOff(report)); // only the answer may have been lost
     else forget(id);
     void rescan(client); // the log may have been deleted
@@ -230,7 +235,7 @@ export async function uploadLog(
 /** Tells of the upload that ended with the program. This is called once, after the start. */
 export function tellOfCutOff(): void {
   for (const report of reports.value.filter((report) => !isEvening(report) && isUnsent(report))) {
-    if (isRestricted(report)) {
+    if (mayBeTooOpen(report)) {
       note(eveningOfCutOff(report));
       continue;
     }
