@@ -1,7 +1,7 @@
 # Adds up the closing lines of all test programs in CTest's log. One that ended without any counts as one test.
 
 /^\[  PASSED  \] [0-9]+ test/ { passed += $4 }
-/^ *[0-9]+ FAILED TESTS?$/ { failed += $1 }
+/^\[  FAILED  \] .* \([0-9]+ ms\)$/ { ++failed }
 /^([^ ]+ )?pass [0-9]+$/ { passed += $NF }
 /^([^ ]+ )?fail [0-9]+$/ { failed += $NF }
 /^ *Tests .*\([0-9]+\)$/ || /^[0-9]+ passed, [0-9]+ failed$/ {

@@ -7,6 +7,7 @@
 #include "auctionator.h"
 #include "auctioneer.h"
 #include "market_cache.h"
+#include "time_zone.h"
 #include "write_file.h"
 #include "write_later.h"
 
@@ -44,6 +45,7 @@ std::string read_auctionator(const std::string& table) {
 }
 
 TEST(Auctionator, ReadsRealmsFromCborAndFromTables) {
+    const TimeZone utc("UTC0");
     // The record of one item as version 8 of the add-on's database has it.
     const std::string blob =
         "\xA2"
@@ -62,6 +64,7 @@ TEST(Auctionator, ReadsRealmsFromCborAndFromTables) {
 }
 
 TEST(Auctionator, KeepsWhatIsKnownOfAnItemApartFromItsVariants) {
+    const TimeZone utc("UTC0");
     struct {
         std::string items, result;
     } cases[] = {
@@ -115,11 +118,9 @@ TEST(Auctionator, ReadsLongRealmsInPiecesWithoutLosingAnItem) {
 
 // In Korea its day begins at 15:00 the day before.
 TEST(Auctionator, CountsDaysFromTheMidnightOfThePlayersMachine) {
-    ::setenv("TZ", "KST-9", 1);
+    const TimeZone there("KST-9");
     EXPECT_EQ(read_auctionator(R"(R={["1"]={m=5, h={["100"]=5}}})"),
         "R\n1: 5 from " + std::to_string(marketEpoch + 100 * secondsPerDay - 9 * 3600) + " 100=5(5-5)\n");
-    ::unsetenv("TZ");
-    ::tzset();
 }
 
 TEST(Auctioneer, ReadsEveryFormThatItsModulesHaveWritten) {

@@ -12,6 +12,7 @@
 #include "market_search.h"
 #include "market_snapshot.h"
 #include "market_upload.h"
+#include "time_zone.h"
 #include "write_file.h"
 
 namespace tallowick {
@@ -373,10 +374,8 @@ TEST_F(MarketTest, DrawsTheServersCandlesElseThoseOfTheScans) {
 // After a wrong clock, the add-on's file has no days that can be right.
 TEST(Candles, HaveTheDayOnWhichThePlayerSawThePrice) {
     constexpr std::uint64_t eveningInCalifornia = 1798776000;  // the first of January in Europe
-    ::setenv("TZ", "PST8", 1);
+    const TimeZone there("PST8");
     EXPECT_EQ(candles_of({.id = 1, .price = 5, .seen = eveningInCalifornia}, 30).at(0).day, "2026-12-31");
-    ::unsetenv("TZ");
-    ::tzset();
 }
 
 TEST(Candles, FollowFromTheDaysOfAnItem) {
@@ -523,6 +522,7 @@ TEST_F(MarketTest, ThreeWeeksAfterAScanItsPricesAreThreeWeeksOld) {
 }
 
 TEST_F(MarketTest, WhoScansInTheEveningAndLogsOutAfterMidnightHasPricesOfThatEvening) {
+    const TimeZone utc("UTC0");
     constexpr std::uint32_t day = 2400;
     constexpr auto timeOf = [](int hours) { return marketEpoch + day * secondsPerDay + hours * 3600; };
     const auto noon = std::to_string(timeOf(12));
@@ -551,7 +551,7 @@ TEST_F(MarketTest, WhoScansInTheEveningAndLogsOutAfterMidnightHasPricesOfThatEve
 TEST_F(MarketTest, OfTwoPricesOfADayTheOwnOneCountsUntilTheServersChanges) {
     constexpr std::uint32_t day = 2400;
     for (const auto& [zone, ahead] : {std::pair("UTC0", 0), {"PST8", -8}, {"KST-9", 9}}) {
-        ::setenv("TZ", zone, 1);
+        const TimeZone there(zone);
         const auto time_of = [&](int hours) {
             return marketEpoch + day * secondsPerDay + (hours - ahead) * 3600;
         };
@@ -592,8 +592,6 @@ TEST_F(MarketTest, OfTwoPricesOfADayTheOwnOneCountsUntilTheServersChanges) {
         EXPECT_EQ(price_after(800, 22, 23), 550) << zone;
         EXPECT_EQ(price_after(850, 33, 33), 850) << zone;  // the next morning
     }
-    ::unsetenv("TZ");
-    ::tzset();
 }
 
 TEST_F(MarketTest, WhatWasKnownStaysUntilTheGameHasWrittenTheFile) {
@@ -629,6 +627,7 @@ TEST_F(MarketTest, ForgetsTheMarketsOfGamesThatAreGone) {
 }
 
 TEST_F(MarketTest, OnTheFirstStartTheFileBeforeTellsWhatIsNew) {
+    const TimeZone utc("UTC0");
     constexpr std::uint32_t day = 2400;
     const auto hour_of_scan = [&](std::uint32_t dayBefore, int writtenBefore) {
         write_file(scanned(), "");
@@ -672,6 +671,7 @@ TEST_F(MarketTest, AfterAnUpdateOfTheProgramPricesKeepTheTimesThatTheOlderVersio
 }
 
 TEST_F(MarketTest, SendsEachPriceUnderItsOwnTime) {
+    const TimeZone utc("UTC0");
     sign_in();
     answers["POST /api/v1/upload"] = R"({"ok":true,"accepted":1,"day":"today"})";
     write_file(scanned(),

@@ -10,6 +10,7 @@
 #include "market_search.h"
 #include "market_snapshot.h"
 #include "market_upload.h"
+#include "time_zone.h"
 #include "write_file.h"
 
 namespace tallowick {
@@ -160,6 +161,7 @@ private:
 // Two players with three characters each, on two realms. They scan in the evening, log out after midnight and
 // return after a patch.
 TEST(TwoPlayers, SeeTheMarketThatTheyPlayOnWithTheAgeOfEachScan) {
+    const TimeZone utc("UTC0");
     CommunityMarket community;
     Machine first(community.address()), second(community.address());
     const auto evening = market_day(unix_time_secs() - 9 * secondsPerDay) * secondsPerDay + marketEpoch;

@@ -62,6 +62,7 @@ class Raids {
   async start() {
     const desktop = this.clock.on(this.desktop);
     desktop.environment.NO_FAKE_STAT = "1"; // the logs keep the times of their evenings
+    desktop.environment.TZ = "UTC"; // as the game writes them here
     this.program = await startProgram(desktop, { home: this.home });
     await this.program.find(".nav-badge.accent");
     await this.program.evaluate(() => {

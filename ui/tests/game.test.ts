@@ -8,10 +8,9 @@ import { cleanTooltipLines, tooltipPosition, tooltipRow } from "../src/widgets/g
 import { FakeCore } from "./fake-core";
 
 test("money is told in the coins that matter", () => {
-  const thousand = (1234).toLocaleString();
   const cases: [amount: number, text: string, withSign?: string][] = [
     [1_234_567, "123g 45s"],
-    [12_345_678, `${thousand}g 56s`],
+    [12_345_678, "1,234g 56s"],
     [10_001, "1g"],
     [99, "99c"],
     [100, "1s"],

@@ -30,7 +30,7 @@ test("times, amounts and prices are told as players compare them", () => {
   expect([0, 59_600, 125_400, -5].map(formatDurationMs)).toEqual(["0:00", "1:00", "2:05", "0:00"]);
   const offsets = { 42_540: "42.5s", 59_960: "1:00.0", 119_960: "2:00.0", 125_300: "2:05.3" };
   for (const [ms, text] of Object.entries(offsets)) expect(formatOffsetMs(Number(ms))).toBe(text);
-  expect([9_999.4, 10_000, 1_234_567].map(formatAmount)).toEqual([(9999).toLocaleString(), "10.0k", "1.23M"]);
+  expect([9_999.4, 10_000, 1_234_567].map(formatAmount)).toEqual(["9,999", "10.0k", "1.23M"]);
   expect([10, 2048, 5 << 20].map(formatFileSize)).toEqual(["1 KB", "2 KB", "5.0 MB"]);
   expect([0, 75_000, 1_234_567, 503, 7].map(formatCopperShort)).toEqual([
     "—",

@@ -59,11 +59,9 @@ test("numbers, sizes, versions and ages", () => {
   expect(bareVersion("-".repeat(200_000), ["BigWigs"])).toBe("-".repeat(200_000));
   expect([0, 1, 29, 60, 800].map(daysAgo)).toEqual(["Today", "1d ago", "29d ago", "2mo ago", "2y ago"]);
   expect(relativeAge("whenever")).toBe("");
-  expect([formatDay("2026-12-31"), formatDay("lately"), formatDay(0)]).toEqual([
-    "Dec 31, 2026",
-    "lately",
-    "",
-  ]);
+  // The day is written in the language of the machine.
+  for (const part of ["31", "2026"]) expect(formatDay("2026-12-31")).toContain(part);
+  expect([formatDay("lately"), formatDay(0)]).toEqual(["lately", ""]);
   const lines = ["## 5.21.2", "- **Fixed** `x` in [Details](https://x.y/z)", "a - b"];
   expect(lines.map(withoutMarks)).toEqual(["5.21.2", "Fixed x in Details", "a - b"]);
 });
