@@ -3,7 +3,7 @@
 import { dateOf, homeRealm, onSale, priceOf } from "./auction_house.mjs";
 import { commentsOn } from "./codex_comments.mjs";
 import { gearOf, isFirstGame, placesFor, row, rowOfItem } from "./codex_gear.mjs";
-import { between, chance, frostbolt, otherSpells, recipes, round, world } from "./codex_world.mjs";
+import { between, chance, frostbolt, newZones, otherSpells, recipes, round, world } from "./codex_world.mjs";
 
 const brief = (item) => ({
   id: item.id,
@@ -102,7 +102,7 @@ function recipeOf([spellId, name, profession, made, outputCount, needs]) {
 }
 
 function item(id, flavor) {
-  const { items, npcs, objects, quests } = world();
+  const { items, npcs, objects, quests } = world(flavor);
   const thing = items.get(id) ?? gearOf(flavor).get(id);
   if (!thing) return undefined;
   const { name, quality, icon, level, needs, type, subtype, slot, sell, lines } = thing;
@@ -247,8 +247,7 @@ const spell = (id, flavor) =>
 const questRows = (quests) =>
   quests.map((quest) => ({ ...nameOf(quest), questLevel: quest.level, reqLevel: quest.needs }));
 
-function chainOf(quest) {
-  const { quests } = world();
+function chainOf(quest, { quests }) {
   const chain = [quest];
   const before = ({ after }) => after.map((id) => quests.get(id)).find((one) => one && !chain.includes(one));
   for (let one = before(quest); one && chain.length < 12; one = before(one)) chain.unshift(one);
@@ -258,10 +257,10 @@ function chainOf(quest) {
 }
 
 function quest(id, flavor) {
-  const found = world().quests.get(id);
+  const found = world(flavor).quests.get(id);
   if (!found) return undefined;
   const { name, level, needs, zone, xp, starts, ends, goals, rewards, after } = found;
-  const chain = chainOf(found);
+  const chain = chainOf(found, world(flavor));
   const money = (one) => one.level * 60;
   const person = (npc) =>
     npc ? [npc].map(npcWith).map(({ id, name, zoneName, x, y }) => ({ id, name, zoneName, x, y })) : [];
@@ -300,7 +299,7 @@ function quest(id, flavor) {
     chainTotalXp: chain.reduce((sum, one) => sum + one.xp, 0),
     chainTotalCopper: chain.reduce((sum, one) => sum + money(one), 0),
     preQuests: after
-      .map((one) => world().quests.get(one))
+      .map((one) => world(flavor).quests.get(one))
       .filter(Boolean)
       .map(nameOf),
     nextQuest: next ? nameOf(next) : null,
@@ -310,10 +309,10 @@ function quest(id, flavor) {
 const classifications = ["Normal", "Elite", "Rare Elite", "Boss", "Rare"];
 
 function npc(id, flavor) {
-  const found = world().npcs.get(id);
+  const found = world(flavor).npcs.get(id);
   if (!found) return undefined;
   const { name, subName, rank, faction, level, type, spots, loot, sells } = found;
-  const about = [...world().quests.values()];
+  const about = [...world(flavor).quests.values()];
   return {
     id,
     flavor,
@@ -340,10 +339,10 @@ function npc(id, flavor) {
 }
 
 function object(id, flavor) {
-  const found = world().objects.get(id);
+  const found = world(flavor).objects.get(id);
   if (!found) return undefined;
   const { name, type, spots } = found;
-  const inside = [...world().items.values()].filter((item) => item.from === name);
+  const inside = [...world(flavor).items.values()].filter((item) => item.from === name);
   return {
     id,
     flavor,
@@ -368,7 +367,7 @@ function object(id, flavor) {
 // --- Zones ---
 
 const pinsOf = (kind, thing, category, spots = thing.spots) =>
-  spots.map(({ x, y }) => ({
+  spots.map(({ x, y, floor }) => ({
     kind,
     id: thing.id,
     name: thing.name,
@@ -380,36 +379,38 @@ const pinsOf = (kind, thing, category, spots = thing.spots) =>
     maxLevel: thing.level ?? 0,
     x,
     y,
+    floor,
     seenCount: 1,
   }));
-const questGivers = () => new Set([...world().quests.values()].map(({ starts }) => starts));
+const questGivers = (flavor) => new Set([...world(flavor).quests.values()].map(({ starts }) => starts));
 const categoryOf = (npc, givers) =>
   npc.rank === 3 ? "boss" : givers.has(npc) ? "quest" : npc.sells.length ? "vendor" : "npc";
 
-function inZone(name) {
+function inZone(name, flavor) {
+  const { npcs, objects, quests } = world(flavor);
   const isHere = ({ spots }) => spots.some(({ zone }) => zone === name);
   const here = {
-    npcs: [...world().npcs.values()].filter(isHere),
-    objects: [...world().objects.values()].filter(isHere),
+    npcs: [...npcs.values()].filter(isHere),
+    objects: [...objects.values()].filter(isHere),
   };
-  const givers = questGivers();
+  const givers = questGivers(flavor);
   const spotsHere = ({ spots }) => spots.filter(({ zone }) => zone === name);
   const pins = [
     ...here.npcs.flatMap((one) => pinsOf("npc", one, categoryOf(one, givers), spotsHere(one).slice(0, 1))),
     ...here.objects.flatMap((one) => pinsOf("object", one, "object", spotsHere(one))),
   ];
-  return { ...here, pins, quests: [...world().quests.values()].filter(({ zone }) => zone === name) };
+  return { ...here, pins, quests: [...quests.values()].filter(({ zone }) => zone === name) };
 }
 
-const zoneNamed = (name) =>
-  [...world().zones.values()].find((zone) => zone.name.toLowerCase() === name.trim().toLowerCase());
+const zoneNamed = (name, flavor) =>
+  [...world(flavor).zones.values()].find((zone) => zone.name.toLowerCase() === name.trim().toLowerCase());
 const levelsOf = ({ levels }) => levels.filter((level) => level > 0).sort((a, b) => a - b);
 const middle = (levels) => levels[levels.length >> 1] ?? 0;
 
 function area(id, flavor) {
-  const zone = [...world().zones.values()].find((one) => one.id === id);
+  const zone = [...world(flavor).zones.values()].find((one) => one.id === id);
   if (!zone) return undefined;
-  const { npcs, objects, quests, pins } = inZone(zone.name);
+  const { npcs, objects, quests, pins } = inZone(zone.name, flavor);
   return {
     id,
     flavor,
@@ -425,28 +426,29 @@ function area(id, flavor) {
   };
 }
 
-function listZones() {
-  const rows = [...world().zones.values()].filter(({ name }) => name);
+function listZones(flavor) {
+  const rows = [...world(flavor).zones.values()].filter(({ name }) => name);
   return rows.map((zone) => ({
     zoneName: zone.name,
     minLevel: levelsOf(zone)[0] ?? 0,
     maxLevel: levelsOf(zone).at(-1) ?? 0,
-    isCustomForever: zone.name === "Zephras Isle",
+    isCustomForever: newZones.includes(zone.name),
   }));
 }
 
-function zoneOverview(name) {
-  const { npcs, pins } = inZone(zoneNamed(name)?.name ?? "");
+function zoneOverview(asked, flavor) {
+  const name = zoneNamed(asked, flavor)?.name ?? asked;
+  const { npcs, pins } = inZone(name, flavor);
   const drops = new Set(
     npcs.flatMap(({ loot }) => loot.map(({ item }) => item)).filter(({ quality }) => quality > 1),
   );
-  return { zoneName: zoneNamed(name)?.name ?? name, pins, notableDrops: [...drops].map(brief) };
+  return { zoneName: name, pins, notableDrops: [...drops].map(brief) };
 }
 
 // --- Searching ---
 
-function searchable() {
-  const { items, quests, npcs, objects, zones } = world();
+function searchable(flavor) {
+  const { items, quests, npcs, objects, zones } = world(flavor);
   return [
     ...[...items.values()].map(rowOfItem),
     ...spells().map((one) =>
@@ -477,12 +479,15 @@ function searchable() {
   ];
 }
 
-let rows;
+const rows = new Map();
 /** The later games have other gear than the first one, so its gear is replaced. */
 const rowsOf = (flavor) => {
-  rows ??= searchable();
-  const others = isFirstGame(flavor) ? rows : rows.filter(({ equipLoc }) => !placesFor[equipLoc]);
-  return [...others, ...[...gearOf(flavor).values()].map(rowOfItem)];
+  if (!rows.has(flavor)) {
+    const all = searchable(flavor);
+    const others = isFirstGame(flavor) ? all : all.filter(({ equipLoc }) => !placesFor[equipLoc]);
+    rows.set(flavor, [...others, ...[...gearOf(flavor).values()].map(rowOfItem)]);
+  }
+  return rows.get(flavor);
 };
 
 function search({ query, flavor }) {
@@ -531,9 +536,11 @@ const edge = (direction, rel, entityType, thing, facts = {}) => ({
 });
 
 const edgesOf = {
-  item: (id) => {
-    const thing = world().items.get(id);
-    const droppers = [...world().npcs.values()].filter(({ loot }) => loot.some(({ item }) => item === thing));
+  item: (id, flavor) => {
+    const thing = world(flavor).items.get(id);
+    const droppers = [...world(flavor).npcs.values()].filter(({ loot }) =>
+      loot.some(({ item }) => item === thing),
+    );
     return droppers.slice(0, 60).map((npc) => {
       const { killSamples, dropCount } = dropOf(
         npc,
@@ -542,8 +549,8 @@ const edgesOf = {
       return edge("in", "drops", "npc", npc, { samples: killSamples, count: dropCount });
     });
   },
-  quest: (id) => {
-    const quest = world().quests.get(id);
+  quest: (id, flavor) => {
+    const quest = world(flavor).quests.get(id);
     return [
       ...quest.goals.map(({ kind, thing, count }) => edge("out", "requires", kind, thing, { count })),
       ...quest.rewards.map((item) => edge("out", "reward_choice", "item", item, { count: 1 })),
@@ -551,9 +558,9 @@ const edgesOf = {
       ...(quest.ends ? [edge("in", "ends", "npc", quest.ends)] : []),
     ];
   },
-  npc: (id) => {
-    const npc = world().npcs.get(id);
-    const quests = [...world().quests.values()];
+  npc: (id, flavor) => {
+    const npc = world(flavor).npcs.get(id);
+    const quests = [...world(flavor).quests.values()];
     return [
       ...npc.loot.map((drop) => {
         const { killSamples, dropCount } = dropOf(npc, drop);
@@ -565,14 +572,14 @@ const edgesOf = {
       ...quests
         .filter(({ goals }) => goals.some(({ thing }) => thing === npc))
         .map((quest) => edge("in", "requires", "quest", quest)),
-      edge("out", "located_in", "area", zoneNamed(npc.spots[0].zone)),
+      edge("out", "located_in", "area", zoneNamed(npc.spots[0].zone, flavor)),
     ];
   },
-  object: (id) => {
-    const { name, spots } = world().objects.get(id);
-    const places = [...new Set(spots.map(({ zone }) => zone))].map(zoneNamed);
+  object: (id, flavor) => {
+    const { name, spots } = world(flavor).objects.get(id);
+    const places = [...new Set(spots.map(({ zone }) => zone))].map((zone) => zoneNamed(zone, flavor));
     return [
-      ...[...world().items.values()]
+      ...[...world(flavor).items.values()]
         .filter(({ from }) => from === name)
         .map((item) => edge("out", "contains", "item", item, { samples: 420, count: 400 })),
       ...places.map((zone) => edge("out", "located_in", "area", zone)),
@@ -593,14 +600,15 @@ const edgesOf = {
   area: () => [],
 };
 
-function spawnsOf(kind, id) {
-  const thing = { npc: world().npcs, object: world().objects }[kind]?.get(id);
+function spawnsOf(kind, id, flavor) {
+  const { npcs, objects } = world(flavor);
+  const thing = { npc: npcs, object: objects }[kind]?.get(id);
   if (!thing) return [];
-  const category = kind === "object" ? "object" : categoryOf(thing, questGivers());
+  const category = kind === "object" ? "object" : categoryOf(thing, questGivers(flavor));
   const zones = [...new Set(thing.spots.map(({ zone }) => zone))];
   return zones.map((zoneName) => {
     const spots = thing.spots.filter(({ zone }) => zone === zoneName);
-    return { zoneName, areaId: zoneNamed(zoneName).id, pins: pinsOf(kind, thing, category, spots) };
+    return { zoneName, areaId: zoneNamed(zoneName, flavor).id, pins: pinsOf(kind, thing, category, spots) };
   });
 }
 
@@ -636,10 +644,10 @@ export const entryRoutes = {
   ...recordRoutes,
   "GET /api/v1/config/codex": () => ({ quickSearches, categories: [] }),
   "GET /api/v1/db/search": ({ query }) => search({ query, flavor: flavorOf(query) }),
-  "GET /api/v1/db/zones": listZones,
-  "GET /api/v1/db/zone": ({ query }) => zoneOverview(query.get("name") ?? ""),
+  "GET /api/v1/db/zones": ({ query }) => listZones(flavorOf(query)),
+  "GET /api/v1/db/zone": ({ query }) => zoneOverview(query.get("name") ?? "", flavorOf(query)),
   "GET /api/v1/db/areas": ({ query }) => ({
-    areas: named([...world().zones.values()], query).map((zone) => ({
+    areas: named([...world(flavorOf(query)).zones.values()], query).map((zone) => ({
       areaId: zone.id,
       name: zone.name,
       explorationLevel: middle(levelsOf(zone)),
@@ -665,10 +673,12 @@ export const entryRoutes = {
       uiMapId: 300 + floor,
     })),
   }),
-  "GET /api/v1/db/edges/:kind/:id": ({ params }) => ({
-    edges: edgesOf[params.kind]?.(Number(params.id)).slice(0, 150) ?? [],
+  "GET /api/v1/db/edges/:kind/:id": ({ params, query }) => ({
+    edges: edgesOf[params.kind]?.(Number(params.id), flavorOf(query)).slice(0, 150) ?? [],
   }),
-  "GET /api/v1/db/spawns/:kind/:id": ({ params }) => ({ zones: spawnsOf(params.kind, Number(params.id)) }),
+  "GET /api/v1/db/spawns/:kind/:id": ({ params, query }) => ({
+    zones: spawnsOf(params.kind, Number(params.id), flavorOf(query)),
+  }),
   "GET /api/v1/db/guides-for": ({ query }) => ({
     guides:
       query.get("kind") === "item" && Number(query.get("id")) === 12640

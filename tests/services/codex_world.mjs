@@ -27,12 +27,13 @@ function withDamage(lines) {
 
 // --- Who and what there is ---
 
+/** Each boss has the number of the floor where it stands. */
 const instances = [
   { zone: "Scarlet Monastery", level: 38, floors: ["Graveyard", "Library", "Armory", "Cathedral"],
-    bosses: { 3975: "Herod", 3977: "High Inquisitor Whitemane", 6487: "Arcanist Doan" } },
+    bosses: { 3975: ["Herod", 2], 3977: ["High Inquisitor Whitemane", 3], 6487: ["Arcanist Doan", 1] } },
   { zone: "Blackrock Depths", level: 56, floors: ["Detention Block", "Shadowforge City"],
-    bosses: { 9033: "General Angerforge", 9019: "Emperor Dagran Thaurissan" } },
-  { zone: "Onyxia's Lair", level: 60, floors: [], bosses: { 10184: "Onyxia" } },
+    bosses: { 9033: ["General Angerforge", 1], 9019: ["Emperor Dagran Thaurissan", 1] } },
+  { zone: "Onyxia's Lair", level: 60, floors: [], bosses: { 10184: ["Onyxia"] } },
 ]; // prettier-ignore
 
 const nodes = [
@@ -72,7 +73,10 @@ export const otherSpells = [
   [8690, "Hearthstone", "", "", "inv_misc_rune_01", "", "", "10 sec cast", "Takes you back to your inn."],
 ]; // prettier-ignore
 
-function build() {
+/** These zones and the quests that are marked as new are only in WoW Forever. */
+export const newZones = ["Zephras Isle", "Riverglades"];
+
+function build(isForever) {
   const quests = new Map();
   const npcs = new Map();
   const objects = new Map();
@@ -107,6 +111,7 @@ function build() {
   };
 
   for (const { id, name, title, kind, zone, x, y } of readTable("services.tsv")) {
+    if (!isForever && newZones.includes(zone)) continue;
     const spots = [{ zone, x: Number(x), y: Number(y) }];
     addNpc({
       id: Number(id),
@@ -120,13 +125,13 @@ function build() {
   }
   for (const { zone, level, floors, bosses } of instances) {
     zoneOf(zone).floors = floors;
-    Object.entries(bosses).forEach(([id, name], place) =>
+    Object.entries(bosses).forEach(([id, [name, floor]], place) =>
       addNpc({
         id: Number(id),
         name,
         rank: 3,
         level: level + place,
-        spots: [{ zone, x: 32 + place * 18, y: 44 + place * 9 }],
+        spots: [{ zone, x: 32 + place * 18, y: 44 + place * 9, floor }],
       }),
     );
   }
@@ -176,6 +181,7 @@ function build() {
   }
 
   for (const row of readTable("quests.tsv")) {
+    if (!isForever && row.new) continue;
     const level = Number(row.level);
     const person = (name, zone, x, y) =>
       zone && !name.startsWith("item ") && !name.startsWith("object ")
@@ -251,5 +257,9 @@ function build() {
   return { quests, npcs, objects, items, zones };
 }
 
-let built;
-export const world = () => (built ??= build());
+const worlds = new Map();
+export function world(flavor = "forever") {
+  const isForever = flavor === "forever";
+  if (!worlds.has(isForever)) worlds.set(isForever, build(isForever));
+  return worlds.get(isForever);
+}

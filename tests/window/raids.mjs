@@ -28,6 +28,8 @@ import { makeSampleGame } from "../services/sample_game.mjs";
 import { makeHome, startDesktop, startProgram, until } from "./harness.mjs";
 import { playedClock } from "./played_clock.mjs";
 
+process.env.TZ = "UTC"; // the game writes local time, and the model counts in it
+
 const hour = 3600;
 const day = 24 * hour;
 const clients = {
@@ -62,7 +64,6 @@ class Raids {
   async start() {
     const desktop = this.clock.on(this.desktop);
     desktop.environment.NO_FAKE_STAT = "1"; // the logs keep the times of their evenings
-    desktop.environment.TZ = "UTC"; // as the game writes them here
     this.program = await startProgram(desktop, { home: this.home });
     await this.program.find(".nav-badge.accent");
     await this.program.evaluate(() => {

@@ -1,6 +1,7 @@
 import { render, type JSX } from "preact";
 import { act } from "preact/test-utils";
 import { afterEach, expect, test, vi } from "vitest";
+import type { MapPin } from "../src/bridge/codex";
 import { addon, FakeCore } from "./fake-core";
 import { freshStores, later } from "./interface";
 
@@ -177,6 +178,19 @@ test("a zone that has no name keeps its page, and so do those who live there", a
   const text = await textOf(<EntityPane entity={{ kind: "area", id: 1 }} />);
   expect(text).toMatch(/Unnamed.*NPCs & Bosses \(1\).*Unnamed/);
   expect(place.innerHTML).not.toMatch(/makes no sense|undefined|NaN/);
+});
+
+test("a place in a dungeon is shown on its own floor", async () => {
+  await open(() => ({
+    floors: ["Graveyard", "Library", "Armory"].map((label, floor) => ({ floor, label })),
+  }));
+  const { ZoneMinimap } = await import("../src/widgets/game/zone-map");
+  const pins = [{ name: "Herod", x: 32, y: 44, floor: 2 }] as MapPin[];
+  await textOf(<ZoneMinimap zoneName="Scarlet Monastery" pins={pins} />);
+  const pinned = () => place.querySelector(".tw-minimap-pin") !== null;
+  expect([place.querySelector("[aria-pressed=true]")!.textContent, pinned()]).toEqual(["Armory", true]);
+  await act(() => place.querySelector<HTMLElement>(".seg-btn")!.click());
+  expect([place.querySelector("[aria-pressed=true]")!.textContent, pinned()]).toEqual(["Graveyard", false]);
 });
 
 test("a codex list has the prices of the market that is played, and none until another one's are there", async () => {

@@ -386,6 +386,8 @@ export interface MapPin {
   maxLevel: number;
   x: number;
   y: number;
+  /** The map of the dungeon, if it is known on which one this place is. */
+  floor?: number;
   seenCount: number;
 }
 

@@ -104,15 +104,17 @@ function placeOf(event: MouseEvent & { currentTarget: Element }): pinning.Point 
  */
 function ZoneMap({ zone, pins, copy, select }: ZoneMapProps) {
   const floors = useAnswer<MapFloor[]>([], () => loadMapFloors(zone), []);
-  const floor = useSignal(0);
+  const chosenFloor = useSignal<number | null>(null);
   const pointer = useSignal<pinning.Point | null>(null);
   const pointed = useSignal<pinning.MapPin | null>(null);
 
   const hasFloors = floors.value.length > 1;
+  const floor = chosenFloor.value ?? pins[0]?.floor ?? 0;
+  const pinsHere = hasFloors ? pins.filter((pin) => (pin.floor ?? floor) === floor) : pins;
   const isClickable = ({ id }: pinning.MapPin) => select !== undefined && id > 0;
   const press = (pin: pinning.MapPin) =>
     isClickable(pin) ? select!({ kind: pin.kind, id: pin.id }) : copy(pinning.wayTo(zone, pin, pin.name));
-  const drawn = { pins, pointed, isClickable, press };
+  const drawn = { pins: pinsHere, pointed, isClickable, press };
   const leave = () => (pointer.value = pointed.value = null);
   return (
     <>
@@ -120,8 +122,8 @@ function ZoneMap({ zone, pins, copy, select }: ZoneMapProps) {
         <Segmented
           label="Dungeon floors"
           options={floors.value.map((one) => [`${one.floor}`, one.label])}
-          chosen={`${floor.value}`}
-          onChoose={(number) => (floor.value = Number(number))}
+          chosen={`${floor}`}
+          onChoose={(number) => (chosenFloor.value = Number(number))}
         />
       )}
       <div
@@ -131,10 +133,10 @@ function ZoneMap({ zone, pins, copy, select }: ZoneMapProps) {
         onMouseLeave={leave}
         onClick={(event) => copy(pinning.wayTo(zone, placeOf(event)))}
       >
-        <Art zone={zone} floor={hasFloors ? floor.value : undefined} />
-        {pins.length > pinning.crowd ? <Crowd {...drawn} /> : <Pins {...drawn} />}
+        <Art zone={zone} floor={hasFloors ? floor : undefined} />
+        {pinsHere.length > pinning.crowd ? <Crowd {...drawn} /> : <Pins {...drawn} />}
         {pointed.value && <Callout pin={pointed.value} />}
-        <Coordinates pointer={pointer} otherwise={pins[0]} />
+        <Coordinates pointer={pointer} otherwise={pinsHere[0]} />
       </div>
     </>
   );
