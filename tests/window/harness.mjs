@@ -18,6 +18,7 @@ import {
   mkdirSync,
   mkdtempSync,
   readFileSync,
+  readdirSync,
   rmSync,
   writeFileSync,
 } from "node:fs";
@@ -63,13 +64,30 @@ function startInBackground(command, args, options = {}) {
   return child;
 }
 
+/** With a negative number, the whole group is killed. */
+function killProcess(id) {
+  try {
+    process.kill(id, "SIGKILL");
+  } catch {
+    // it has already ended
+  }
+}
+
 function killGroup(child) {
   running.delete(child);
-  try {
-    process.kill(-child.pid, "SIGKILL");
-  } catch {
-    // the whole group has already ended
-  }
+  killProcess(-child.pid);
+}
+
+/** The processes that were started with this home folder. */
+function processesOf(home) {
+  const isOurs = (id) => {
+    try {
+      return readFileSync(`/proc/${id}/environ`, "utf8").split("\0").includes(`HOME=${home}`);
+    } catch {
+      return false; // it has ended, or belongs to somebody else
+    }
+  };
+  return readdirSync("/proc").filter(Number).filter(isOurs).map(Number);
 }
 
 async function endGroup(child) {
@@ -115,6 +133,7 @@ async function startX11(resolution) {
   await until("the window manager", () =>
     run("xprop", ["-root", "_NET_SUPPORTING_WM_CHECK"], { env }).then(({ stdout }) => stdout.includes("#")),
   );
+  await run("xdotool", ["key", "shift"], { env }); // the first key of a new screen sometimes reaches no window
   return { variables, processes: [windows, screen] };
 }
 
@@ -515,8 +534,13 @@ class Program {
 
   async end() {
     await endGroup(this.driver);
-    await until("the end of its processes", async () => (await this.processes()).length === 0);
-    rmSync(this.home, { recursive: true, force: true, maxRetries: 30 }); // the web view may still write
+    // Later starts have groups of their own, and their web views would still write into the home folder.
+    await until("the end of its processes", () => {
+      const left = processesOf(this.home);
+      for (const id of left) killProcess(id);
+      return left.length === 0;
+    });
+    rmSync(this.home, { recursive: true, force: true });
   }
 }
 

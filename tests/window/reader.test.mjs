@@ -54,6 +54,17 @@ function textsInSight() {
   return texts;
 }
 
+/** Rows that end with a button and have no text behind it. Newer web views than this one may crash at them. */
+function rowsWithoutEnd() {
+  const isWithoutEnd = (row) =>
+    getComputedStyle(row).display.includes("flex") &&
+    row.lastElementChild?.matches("a, button") &&
+    getComputedStyle(row, "::after").content === "none";
+  return [...document.querySelectorAll("[aria-labelledby='']")]
+    .filter(isWithoutEnd)
+    .map((row) => row.className);
+}
+
 test("every text on every page can be read, and the web view survives it", async () => {
   await program.signIn();
   await program.click(".nav-item", "Parses");
@@ -67,6 +78,7 @@ test("every text on every page can be read, and the web view survives it", async
     const read = letters((await desktop.readAll()).join(""));
     const unread = texts.filter((text) => !read.includes(letters(text)));
     if (unread.length > 0) silent[page] = unread;
+    assert.deepEqual(await program.evaluate(rowsWithoutEnd), [], page);
   }
   assert.deepEqual(silent, {}, "nobody reads these texts");
 });

@@ -1,4 +1,4 @@
-import { useEffect } from "preact/hooks";
+import { useLayoutEffect } from "preact/hooks";
 import { nonsense } from "../bridge/http";
 import { AccountModal } from "../pages/account";
 import { CloneSetupModal } from "../pages/addons/clone-setup";
@@ -70,7 +70,8 @@ const NonsenseModal = ({ overlay }: { overlay: string }) => (
 );
 
 export function Overlays() {
-  useEffect(() => giveBack(takeWaiting()), [topmost.value]);
+  // Some frames later, the player may already write in another field.
+  useLayoutEffect(() => giveBack(takeWaiting()), [topmost.value]);
   // The last one drawn is on top, so the order is reversed.
   const drawn = dialogs.filter(({ id }) => stack.value.includes(id)).reverse();
   return (

@@ -3,11 +3,10 @@ import { lineAround } from "./whole-text";
 function nameLine(text: Node): void {
   if (!text.parentElement || !text.nodeValue?.trim()) return;
   let line = lineAround(text.parentElement);
+  const isNamed = () => line.closest("a, button, h1, h2, h3, label, svg") !== null;
   // The name of an element with a title would be its title, so its text is told with what stands around it.
-  while (line.title && line.parentElement) line = lineAround(line.parentElement);
-  const hasName =
-    line.matches("[aria-label], [aria-labelledby]") || line.closest("a, button, h1, h2, h3, label, svg");
-  if (!hasName) line.ariaLabelledByElements = [line];
+  while (line.title && line.parentElement && !isNamed()) line = lineAround(line.parentElement);
+  if (!isNamed() && !line.matches("[aria-label], [aria-labelledby]")) line.ariaLabelledByElements = [line];
 }
 
 function nameLines(place: Node): void {

@@ -21,7 +21,6 @@ import { useFirstOf } from "../../widgets/game/pictures";
 import { FilterIcon, GridIcon, ListIcon, SortIcon } from "../../widgets/icons";
 import { IconMenu, MenuChoice, MenuHeader } from "../../widgets/menu";
 import { EmptyCard } from "../../widgets/stage";
-import { TextEnd } from "../../widgets/text-end";
 import { AddonsHeader } from "./header";
 import { AddKeyButton, KeyNotice } from "./key-notice";
 
@@ -171,7 +170,6 @@ function GridCard({ result }: { result: AddonSearchResult }) {
         </button>
         <InstallButton result={result} />
       </div>
-      <TextEnd />
     </li>
   );
 }
@@ -198,7 +196,6 @@ function ListRow({ result }: { result: AddonSearchResult }) {
       <div class="actions">
         <InstallButton result={result} />
       </div>
-      <TextEnd />
     </li>
   );
 }

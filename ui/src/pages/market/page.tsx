@@ -7,7 +7,6 @@ import { openPage } from "../../state/market/everything";
 import { openClient, tab, type MarketTab } from "../../state/market/lists";
 import { chooseRealm, isForeign, loadMarket, refresh, refreshing, snapshot } from "../../state/market/prices";
 import { EmptyCard, StageHeader, StageTabs } from "../../widgets/stage";
-import { TextEnd } from "../../widgets/text-end";
 import { CooldownProfits } from "./cooldowns";
 import "./market.css";
 import { RaidShopping } from "./raid";
@@ -48,7 +47,6 @@ export function MarketPage() {
         <button disabled={refreshing.value} onClick={refresh}>
           Refresh
         </button>
-        <TextEnd />
       </StageHeader>
       <StageTabs label="Market" tabs={tabs} active={tab.value} onChoose={(id) => (tab.value = id)} />
       <div class="stage-content shell-colors market-page">

@@ -3,7 +3,6 @@ import { mainTree, spentIn, summaryOf, sumRanks } from "../../../state/armory/ta
 import { nodeKey, type TalentPreset } from "../../../state/armory/trees";
 import { GameIcon } from "../../../widgets/game/icon";
 import { Tabs } from "../../../widgets/tabs";
-import { TextEnd } from "../../../widgets/text-end";
 import { TalentGrid } from "./grid";
 import { OrderCard } from "./order";
 import { usePanel, type Panel, type TalentWindowProps } from "./panel";
@@ -60,7 +59,6 @@ function Header({ panel }: { panel: Panel }) {
         </span>
         <Presets panel={panel} />
         {editable && <UndoAndReset panel={panel} />}
-        <TextEnd />
       </div>
     </header>
   );
