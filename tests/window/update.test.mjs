@@ -137,6 +137,21 @@ test("if an update is interrupted after the old program was moved away, the next
   rmSync(home, { recursive: true });
 });
 
+test("a start without the web view names what is missing, and how to get it", async () => {
+  const home = makeHome();
+  mkdirSync(join(home, "program"));
+  copyFileSync(join(build, "starter"), join(home, "tallowick"));
+  const program = readFileSync(join(build, "tallowick"), "latin1");
+  const broken = program.replaceAll("libwebkit2gtk-4.1.so", "libwebkit2gtk-9.9.so");
+  writeFileSync(join(home, "program/tallowick"), broken, { encoding: "latin1", mode: 0o755 });
+  writeFileSync(join(home, "zenity"), `#!/bin/sh\necho "$*" >"${home}/told"\n`, { mode: 0o755 });
+  const PATH = `${home}:${process.env.PATH}`;
+  assert.throws(() => execFileSync(join(home, "tallowick"), { env: { PATH, HOME: home }, stdio: "ignore" }));
+  const told = await until("the message", () => existsSync(join(home, "told")) && lines(join(home, "told")));
+  assert.match(told.join(" "), /libwebkit2gtk-9\.9\.so\.0 => not found +Install .*start Tallowick again/);
+  rmSync(home, { recursive: true });
+});
+
 test("an update is kept if another copy of the program is running", async () => {
   const { environment, home } = await startProgram(desktop);
   const folder = join(home, "apps");

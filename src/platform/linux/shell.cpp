@@ -99,7 +99,11 @@ public:
         return std::exchange(startLinks_, {});
     }
     std::optional<fs::path> pick_folder() override {
-        return pick("Choose a folder", GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER, [](GtkFileChooser*) {});
+        // The game mostly lies in a hidden folder, such as ".wine".
+        return pick("Choose a folder", GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER, [](GtkFileChooser* chooser) {
+            gtk_file_chooser_set_current_folder(chooser, home_folder().c_str());
+            gtk_file_chooser_set_show_hidden(chooser, true);
+        });
     }
     std::optional<fs::path> pick_file(const std::string& filterName, const std::string& extension) override;
     std::optional<fs::path> pick_new_file(const std::string& name) override;
@@ -316,6 +320,22 @@ void Window::announce(const std::string& text) {
     });
 }
 
+// If the web view cannot start its own processes, it reports a fatal error, after which GLib ends this
+// process. Nothing more can be shown in it, so it starts again and only tells the player.
+constexpr const char* brokenWebView = "TALLOWICK_BROKEN_WEB_VIEW";
+
+GLogWriterOutput write_to_log(GLogLevelFlags level, const GLogField* fields, gsize count, gpointer nothing) {
+    const auto output = g_log_writer_default(level, fields, count, nothing);
+    // Other libraries name themselves.
+    const bool hasName = std::any_of(
+        fields, fields + count, [](auto& field) { return field.key == std::string_view("GLIB_DOMAIN"); });
+    if ((level & G_LOG_LEVEL_ERROR) && !hasName) {
+        ::setenv(brokenWebView, "1", true);
+        ::execl("/proc/self/exe", "tallowick", nullptr);
+    }
+    return output;
+}
+
 }  // namespace
 
 int run_shell(const ShellSettings& settings, const std::vector<std::string>& arguments, ShellEvents events,
@@ -323,6 +343,8 @@ int run_shell(const ShellSettings& settings, const std::vector<std::string>& arg
     g_set_prgname("tallowick");
     if (!gtk_init_check(nullptr, nullptr))
         throw std::runtime_error("there is no display to open a window on");
+    if (std::getenv(brokenWebView)) throw std::runtime_error(webViewFailure);
+    g_log_set_writer_func(write_to_log, nullptr, nullptr);
     auto* window = new Window(settings, arguments, std::move(events));  // the process ends before it does
     ready(*window);
     window->open();
@@ -336,6 +358,7 @@ void show_failure(const std::string& sentence) {
         nullptr, GtkDialogFlags(), GTK_MESSAGE_ERROR, GTK_BUTTONS_CLOSE, "%s", sentence.c_str());
     gtk_window_set_title(GTK_WINDOW(dialog), "Tallowick");
     gtk_dialog_run(GTK_DIALOG(dialog));
+    gtk_widget_destroy(dialog);
 }
 
 }  // namespace tallowick

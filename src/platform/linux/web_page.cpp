@@ -238,7 +238,7 @@ WebPage::WebPage(const ShellSettings& settings, std::function<void(PageCall)> ca
     // again. So it waits until the player asks for the window.
     const auto crashed = +[](WebKitWebView*, WebKitWebProcessTerminationReason, WebPage* page) {
         page->isGone_ = !page->committed_;
-        if (page->isGone_) return;
+        if (page->isGone_) return page->tell_failure();
         page->loading(
             WEBKIT_LOAD_STARTED);  // the web view says so later, and events would be lost until then
         page->load();
@@ -249,6 +249,14 @@ WebPage::WebPage(const ShellSettings& settings, std::function<void(PageCall)> ca
 }
 
 void WebPage::load() { webkit_web_view_load_uri(view_, pageAddress.data()); }
+
+// Otherwise the window would only stay black.
+void WebPage::tell_failure() {
+    on_window_thread([this] {
+        if (gtk_widget_get_mapped(widget()))
+            show_failure("Tallowick cannot show its window: " + std::string(webViewFailure));
+    });
+}
 
 void WebPage::load_if_gone() {
     if (std::exchange(isGone_, false)) load();

@@ -10,6 +10,10 @@
 
 namespace tallowick {
 
+constexpr const char* webViewFailure =
+    "the web view of this system, WebKitGTK, does not start. Install the system's updates and restart the "
+    "computer.";
+
 // The interface's page in its web view: serves its files, carries its calls, answers and events, and keeps it
 // from going anywhere else. Lives on the window's thread.
 class WebPage {
@@ -40,6 +44,7 @@ private:
     void deliver();
     bool decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
     void loading(WebKitLoadEvent event);
+    void tell_failure();
     void finish_closing();
 
     const ShellSettings& settings_;

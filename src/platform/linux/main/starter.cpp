@@ -10,6 +10,7 @@
 #include "files.h"
 #include "starter.h"
 #include "system.h"
+#include "web_view_package.h"
 
 // The file of a release that players start. It needs no library that a desktop could lack. The program lies
 // in the folder "program" beside it. An update waits in the folder "update" for the next start, with a
@@ -26,7 +27,7 @@ text="Tallowick needs a part of the system that is not installed on this compute
 
 $missing
 
-On Debian and Ubuntu, install the package libwebkit2gtk-4.1-0 and start Tallowick again."
+$1"
 for show in "zenity --error --no-markup --title Tallowick --text" "kdialog --title Tallowick --error" \
     "xmessage -center" "notify-send Tallowick"; do
     command -v ${show%% *} >/dev/null && exec $show "$text"
@@ -109,6 +110,7 @@ int main(int, char** arguments) {
         if (report) return 0;
         remove_whole(update);
     }
-    if (!become(program, arguments, -1))
-        ::execl("/bin/sh", "sh", "-c", tellWhatIsMissing, program.c_str(), nullptr);
+    if (become(program, arguments, -1)) return 0;
+    const auto advice = how_to_get_web_view(read_file("/etc/os-release").value_or(""));
+    ::execl("/bin/sh", "sh", "-c", tellWhatIsMissing, program.c_str(), advice.c_str(), nullptr);
 }
