@@ -4,7 +4,7 @@
 import { join, resolve } from "node:path";
 
 import { makeDemoHome } from "../services/demo_home.mjs";
-import { chooseBrowser, startDesktop, startProgram } from "./harness.mjs";
+import { chooseBrowser, startDesktop, startProgram, until } from "./harness.mjs";
 import { everyPage, settled } from "./pages.mjs";
 
 const sizes = ["1280x800", "1920x1080"];
@@ -22,6 +22,7 @@ const forReadme = {
     await program.click("button", "Preview Locally");
     await program.click(".tw-kind-pill", "✕"); // this fight is a wipe, so there are deaths to show
     await program.click(".page-tabs button", "Damage Done");
+    await program.find(".logs-timeline");
     await program.evaluate(() => document.querySelector(".page-tabs").scrollIntoView({ block: "center" }));
   },
   async armory(program) {
@@ -57,7 +58,12 @@ makeDemoHome(home, desktop.outside);
 chooseBrowser(home);
 const program = await startProgram(desktop, { home });
 const [window] = await program.windows();
-const resize = (size) => desktop.run("xdotool", "windowsize", "--sync", window, ...size.split("x"));
+async function resize(size) {
+  const [width, height] = size.split("x");
+  await desktop.run("xdotool", "windowsize", "--sync", window, width, height);
+  // On a busy machine the page follows later, and clicks would land beside what they are for.
+  await until("the page's new width", () => program.evaluate((width) => innerWidth === width, Number(width)));
+}
 
 await resize(sizes[0]);
 for (const [name, go] of Object.entries(forReadme)) {
@@ -66,6 +72,7 @@ for (const [name, go] of Object.entries(forReadme)) {
     document.activeElement?.blur();
     document.querySelector("[aria-label='Dismiss message']")?.click();
   });
+  await settled(program);
   await take(program, join(folder, `${name}.png`));
 }
 
