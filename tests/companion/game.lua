@@ -356,7 +356,7 @@ end
 
 function Game:addonNames()
     local names = {}
-    local listing = assert(io.popen("ls " .. addonsFolder))
+    local listing = assert(io.popen("ls '" .. addonsFolder .. "'"))
     for name in listing:lines() do names[#names + 1] = name end
     listing:close()
     return names

@@ -51,7 +51,7 @@ function pick(record, names)
     return fields
 end
 
-local listing = assert(io.popen("ls " .. folder))
+local listing = assert(io.popen("ls '" .. folder .. "'"))
 for name in listing:lines() do
     if name:match("_test%.lua$") then
         file = name

@@ -75,8 +75,9 @@ test("a second start brings the window forward and hands over its links", async 
       existsSync(entry) &&
       readFileSync(join(program.home, ".config/mimeapps.list"), "utf8").includes("tallowick="),
   );
-  const [, opener] = readFileSync(entry, "utf8").match(/^Exec=(\S+)/m);
-  assert.ok(existsSync(opener)); // some small desktops take the first word as the program's path, including quotes
+  // Some small desktops take the first word as the program's path, including quotes. So only a path with blanks has them.
+  const [opener] = readFileSync(entry, "utf8").match(/(?<=^Exec=)(\S+|".* .*")(?= %u$)/m);
+  assert.ok(existsSync(opener.replaceAll('"', "")), opener);
   await program.openLink("curseforge://install?addonId=56");
   assert.deepEqual((await heard(program, 4))[3], ["deep-link-install", { addonId: "56", fileId: null }]);
 });
