@@ -31,8 +31,8 @@ export function Archives({ logs: { archives, archiveDir } }: { logs: CombatLogsO
       </header>
       {archives.length === 0 ? (
         <p class="logs-note">
-          No archived <code>.txt.gz</code> logs yet. Upload or archive an active <code>WoWCombatLog.txt</code>{" "}
-          above to rotate and compress it automatically.
+          No archived <code>.txt.gz</code> logs yet. {hasCloud.value ? "Upload or archive" : "Archive"} an
+          active <code>WoWCombatLog.txt</code> above to rotate and compress it automatically.
         </p>
       ) : (
         <DataTable
@@ -42,7 +42,7 @@ export function Archives({ logs: { archives, archiveDir } }: { logs: CombatLogsO
           columns={[
             { label: "Archived File", cell: ({ fileName }) => <code>{fileName}</code> },
             { label: "Compressed Size", right: true, cell: ({ sizeBytes }) => formatFileSize(sizeBytes) },
-            {
+            hasCloud.value && {
               label: "Cloud Report",
               cell: (archive) =>
                 codesOfLog(archive).length === 0 ? (

@@ -37,7 +37,10 @@ export interface Report {
   isDeleted?: boolean;
   /** Who can see the report. How this changes is told in `sharing.ts`. */
   sharing: Sharing;
-  /** Who can see it as far as the server has heard. Null if the server does not show it. */
+  /**
+   * Who can see it as far as the server has heard. Null if the server does not show it. Without a code, the server may have
+   * made the report for these people, and its answer was lost.
+   */
   told: Sharing | null;
   /** By what tells each log from the others: see `idOf`. */
   logs: ReadonlyMap<string, SentLog>;

@@ -28,6 +28,8 @@ import { openReportList, route } from "./route";
 // Who can see a report.
 //
 // The book says it in `sharing`, and in `told` what the server has heard of it. Nothing else decides it:
+// - A report begins with the player's choice for uploads (`choice.ts`). If its log has another report already, it is for
+//   nobody who cannot see that one.
 // - `share`: the player chooses. That is written down first, and then told to the server.
 // - `uploadFor`: each upload tells it, too, but only what held when the upload began.
 // - `agree`: what the server has not heard yet is told now. If it has heard everything and still shows the report to
