@@ -429,10 +429,10 @@ describe("the planner", () => {
 
     build.open(build.others.value[0]!);
     expect([build.draft.value.title, build.code.value]).toEqual(["Bear", "b1"]);
-    for (const notes of ["Once more", "And again"]) {
-      published.notes = notes;
+    for (const changes of [{ faction: "Horde" }, { notes: "Once more" }, { notes: "And again" }]) {
+      Object.assign(published, changes);
       await planner.replaceNewer();
-      expect(planner.problem.value, notes).toContain("Nothing was published");
+      expect(planner.problem.value, JSON.stringify(changes)).toContain("Nothing was published");
     }
     await planner.publish();
     expect(published.notes, "pressed twice by an impatient player").toBe("And again");
@@ -448,37 +448,6 @@ describe("the planner", () => {
     expect(build.others.value).toHaveLength(others);
     build.undo();
     expect([build.draft.value.notes, build.code.value]).toEqual(["", "b1"]);
-  });
-
-  it("tells it also of a build that an older program published", async () => {
-    const { core, planner, build } = await open();
-    let published: Partial<ArmoryBuild> = {};
-    core.answers.server_api_request = ({ body }) => (published = { ...body, code: "b1" });
-    core.answers.codex_fetch_json = () => structuredClone(published);
-    build.changeDraft({ title: "Tank", race: "Skyborne", faction: "Horde" });
-    await planner.publish();
-    const forget = () => {
-      // Older programs did not store what they saw.
-      for (const key of ["tw:seen build b1", `tw:origin of ${build.draft.value.id}`])
-        localStorage.removeItem(key);
-    };
-    build.changeDraft({ title: "Bear" });
-    forget();
-    await planner.publish();
-    expect([published.title, planner.problem.value], "only this computer changed it").toEqual(["Bear", ""]);
-
-    published.faction = "Alliance";
-    await planner.publish();
-    expect(planner.problem.value).toContain("Nothing was published");
-    await planner.replaceNewer();
-
-    forget();
-    published.notes = "From the laptop";
-    await planner.publish();
-    expect([published.notes, planner.newer.value?.record.notes]).toEqual([
-      "From the laptop",
-      "From the laptop",
-    ]);
   });
 
   it("tells it also if the newer version was made here", async () => {
@@ -583,12 +552,6 @@ describe("the planner", () => {
       expect([restarted.draft.value.notes, restarted.canUndo.value]).toEqual(["", false]);
       expect(restarted.others.value.map(({ now }) => now.notes)).toEqual(["Not published", ""]);
     }
-
-    localStorage.removeItem("tw:draft planner"); // as older programs do it while their planner is empty
-    vi.resetModules();
-    const updated = await import("../src/state/armory/draft");
-    updated.open(updated.others.value[0]!);
-    expect([updated.draft.value.notes, updated.code.value]).toEqual(["Not published", "b1"]);
   });
 
   it("has the main and three alts after a restart, whichever way each of them was begun", async () => {
@@ -682,26 +645,22 @@ describe("the planner", () => {
     }
   });
 
-  it("finds the builds that an older program kept among the steps of another one", async () => {
+  it("finds the builds that the version before kept among the steps of another class", async () => {
     const { planner, build } = await open();
     build.changeDraft({ title: "Main" });
     planner.equip(worn(1, 5));
-    const kept = () => JSON.parse(localStorage.getItem("tw:draft planner")!);
-    const main = kept();
-    const mage = { ...main.now, id: "another", className: "Mage" };
-    build.beginAnew();
-    planner.equip(worn(2, 6));
-    const alt = kept();
+    const { past, now } = JSON.parse(localStorage.getItem("tw:draft planner")!);
+    const mage = { ...now, id: "another", className: "Mage" };
+    const geared = { ...mage, equipment: [worn(2, 6)] };
     localStorage.clear();
-    const older = { past: [...main.past, main.now, mage, ...alt.past], now: alt.now, codes: {} };
+    const older = { past: [...past, now, mage], now: geared, codes: { another: "b1" } };
     localStorage.setItem("tw:draft planner", JSON.stringify(older));
     vi.resetModules();
     const updated = await import("../src/state/armory/draft");
-    expect(updated.draft.value.equipment).toMatchObject([{ itemId: 6 }]);
-    updated.undo();
-    expect(updated.canUndo.value).toBe(false);
+    expect(updated.draft.value).toMatchObject({ className: "Mage", equipment: [{ itemId: 6 }] });
+    expect(updated.code.value).toBe("b1");
     const found = updated.others.value.map(({ now }) => [now.title, now.className, now.equipment[0]!.itemId]);
-    expect(found).toEqual([["Main", "Mage", 5], ["Main", "Warrior", 5]]); // prettier-ignore
+    expect(found).toEqual([["Main", "Warrior", 5]]);
   });
 
   it("takes back what was typed in a field at once, and no more than that", async () => {
@@ -897,10 +856,7 @@ describe("the planner", () => {
     planner.chooseFlavor("classic_era");
     expect(planner.talents.value.summary).toBe("0 / 20 / 0");
 
-    // Older programs had these trees for WoW Forever, too, and did not tell the game.
-    const older = (value: string) =>
-      value.replaceAll('"game":"era",', "").replaceAll("classic_era", "forever");
-    localStorage.setItem("tw:draft planner", older(localStorage.getItem("tw:draft planner")!));
+    planner.chooseFlavor("forever");
     vi.resetModules();
     const restarted = await import("../src/state/armory/planner");
     const { draft, undo } = await import("../src/state/armory/draft");

@@ -38,8 +38,8 @@ export interface PointOrderEntry {
 }
 
 export interface TalentBuild {
-  /** The game whose talents these are. Older programs do not tell it. */
-  game?: Game;
+  /** The game whose talents these are. */
+  game: Game;
   /** Set if the talents that came do not exist in this game, but in another one. Then there are no points. */
   cameFrom?: Game;
   specName: string;
@@ -52,7 +52,7 @@ export interface TalentBuild {
   legacyOrder: PointOrderEntry[];
 }
 
-/** Talents from outside. They may have any form that an add-on or an older program wrote. */
+/** Talents from outside. They may have any form that an add-on or another program wrote. */
 export type ForeignTalents = Partial<Omit<TalentBuild, "trees" | "legacyTrees">> & {
   trees?: Partial<TreeAllocation>[];
   legacyTrees?: Partial<TreeAllocation>[];

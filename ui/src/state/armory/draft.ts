@@ -8,7 +8,7 @@ import { showInfo } from "../toast";
 import { classesFor, findClass, maxLevelFor, raceFor, raceOptions } from "./gear";
 import { decisionsIn, wasSeen } from "./renewal";
 import { armoryRoute, type PlannerSeed } from "./route";
-import { gameOfOlder, plannedTalents, spentIn, talentsToPlan } from "./talents";
+import { plannedTalents, spentIn, talentsToPlan } from "./talents";
 
 // The builds that a player is making. Each one has its own steps, which can be undone. One build is in the planner, and the
 // last steps of that one are still there after a restart. The others are kept as they were left, and can be opened again.
@@ -88,18 +88,17 @@ const planOf = (now: Build): Plan => ({ past: [], now, undone: [] });
 const left = (plan: Plan): Plan => ({ ...plan, now: { ...plan.now, madeFrom: undefined } });
 
 /**
- * Older programs had several builds in one row of steps. Another class or game was a step, too, which kept the texts and the
- * gear.
+ * The version before this one had one row of steps for a build and for those that were made from it by choosing another class
+ * or game. Now these are in a row only if the player would not miss the former one.
  */
 function plansIn(steps: readonly Build[]): Plan[] {
-  const made = ({ title, notes, equipment }: Build) => JSON.stringify([title, notes, equipment]);
   const plans: Plan[] = [];
   for (const now of steps) {
     const plan = plans.at(-1);
-    const isOfOther = plan && !now.isNew && made(plan.now) === made(now);
-    if (plan && (plan.now.id === now.id || (isOfOther && !isOwn(plan.now))))
+    if (!plan) plans.push(planOf(now));
+    else if (plan.now.id === now.id || !isOwn(plan.now))
       plans[plans.length - 1] = { ...plan, past: [...plan.past, plan.now], now };
-    else plans.push(planOf(isOfOther ? { ...now, family: familyOf(plan.now), madeFrom: plan.now.id } : now));
+    else plans.push(planOf({ ...now, family: familyOf(plan.now), madeFrom: plan.now.id }));
   }
   return plans;
 }
@@ -107,38 +106,24 @@ function plansIn(steps: readonly Build[]): Plan[] {
 const [place, placeOfOthers] = ["planner", "planner's other builds"];
 const mostKept = 10;
 
-type Codes = Readonly<Record<string, string>>;
 interface Kept {
-  past?: readonly Partial<Build>[];
-  now?: Partial<Build>;
-  codes?: Codes;
-}
-/** The codes are stored here, too, because older programs forget them while their planner is empty. */
-interface KeptOthers {
-  builds?: readonly Partial<Build>[];
-  codes?: Codes;
+  past: readonly Build[];
+  now: Build;
+  codes: Readonly<Record<string, string>>;
 }
 
 function readPlans() {
-  const fresh = buildOf(undefined, "forever");
-  // Older programs stored fewer fields.
-  const whole = (stored: Partial<Build>): Build => {
-    const build = { ...fresh, isNew: false, ...stored };
-    return { ...build, talents: { game: gameOfOlder(build.flavor, build.talents), ...build.talents } };
-  };
-  const { past = [], now, codes = {} } = (readKept(place) ?? {}) as Kept;
-  const others = (readKept(placeOfOthers) ?? {}) as KeptOthers;
-  const plans = now ? plansIn([...past, now].map(whole)) : [planOf(fresh)];
+  const { past, now, codes } = (readKept(place) ?? {
+    past: [],
+    now: buildOf(undefined, "forever"),
+    codes: {},
+  }) as Kept;
+  const others = (readKept(placeOfOthers) ?? { builds: [] }) as { builds: readonly Build[] };
+  const plans = plansIn([...past, now]);
   return {
     plan: plans.pop()!,
-    others: [
-      ...plans
-        .reverse()
-        .filter((one) => !one.now.isNew)
-        .map(left),
-      ...(others.builds ?? []).map(whole).map(planOf),
-    ],
-    codes: { ...others.codes, ...codes },
+    others: [...plans.reverse().map(left), ...others.builds.map(planOf)],
+    codes,
   };
 }
 
@@ -156,7 +141,7 @@ effect(() => {
 });
 effect(() => {
   const builds = others.value.map(({ now }) => now);
-  keep(placeOfOthers, builds.length > 0 ? { builds, codes: codes.value } : undefined);
+  keep(placeOfOthers, builds.length > 0 ? { builds } : undefined);
 });
 
 // --- Steps ---
@@ -166,11 +151,6 @@ export const draft = computed(() => plan.value.now);
 export const isBegun = computed(() => !draft.value.isNew);
 /** The address of the published build. */
 export const code = computed(() => codes.value[draft.value.id] ?? null);
-/** The steps of the build, without those with another class or game. */
-export const steps = computed(() => {
-  const { past, now, undone } = plan.value;
-  return [...past, now, ...undone].filter(({ id }) => id === now.id);
-});
 /** The build as it was before the last step. The first step of a build may have made it from another one. */
 const before = computed(
   () => plan.value.past.at(-1) ?? others.value.find(({ now }) => now.id === draft.value.madeFrom)?.now,

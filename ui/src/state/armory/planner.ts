@@ -12,7 +12,7 @@ import { draftIn } from "../drafts";
 import * as overlays from "../overlays";
 import { showInfo } from "../toast";
 import { takenOffFor } from "../wearing";
-import { changeDraft, chooseKind, code, draft, endStep, model, noteCode, steps } from "./draft";
+import { changeDraft, chooseKind, code, draft, endStep, model, noteCode } from "./draft";
 import { enchantOf } from "./enchants";
 import {
   averageItemLevel,
@@ -196,7 +196,7 @@ async function send(told: Shown<ArmoryBuild> | null): Promise<void> {
   await answered.ask(async () => {
     const build = buildToSave();
     if (!build.title) throw "Enter a title for your build before saving.";
-    changed.value = build.code ? await changedElsewhere(build.code, told, sent.id, steps.value) : null;
+    changed.value = build.code ? await changedElsewhere(build.code, told, sent.id) : null;
     if (changed.value)
       throw `Nothing was published: the public "${changed.value.record.title}" is newer than this build.`;
     const saved = await webApi.saveArmoryBuild<Published>(build);

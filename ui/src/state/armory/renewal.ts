@@ -41,34 +41,21 @@ export async function noteSaved(sent: ArmoryBuild, id: string): Promise<void> {
   );
 }
 
-type Texts = Pick<ArmoryBuild, "title" | "notes">;
-const textsIn = ({ title, notes }: Texts): string => JSON.stringify([title.trim(), notes?.trim() ?? ""]);
-
-/**
- * Whether the build with this id was made from this version of the published one. Older programs only noted what they saw
- * last, or nothing. Then a title or notes that the build never had here must come from another computer.
- */
-function isKnown(published: ArmoryBuild, id: string, steps: readonly Texts[]): boolean {
-  const origin = readStored(originOf(id)) ?? readStored(keyOf(published.code));
-  if (origin !== null) return origin === decisionsIn(published);
-  return steps.some((step) => textsIn(step) === textsIn(published));
-}
-
 /**
  * Returns the published build if it was changed since the build with this id was made from it: on another computer, or here
- * from another build. The player already knows of the version `told`. `steps` are the versions that the build had here.
+ * from another build. The player already knows of the version `told`.
  */
 export async function changedElsewhere(
   code: string,
   told: Shown<ArmoryBuild> | null,
   id: string,
-  steps: readonly Texts[],
 ): Promise<Shown<ArmoryBuild> | null> {
   const published = await readBuild(code).catch((failure) => {
     if (kindOf(failure) === "missing") return null;
     throw failure;
   });
   if (!published) return null;
-  const isTold = told !== null && decisionsIn(told.record) === decisionsIn(published.record);
-  return isTold || isKnown({ ...published.record, code }, id, steps) ? null : published;
+  const decisions = decisionsIn(published.record);
+  const isTold = told !== null && decisionsIn(told.record) === decisions;
+  return isTold || readStored(originOf(id)) === decisions ? null : published;
 }

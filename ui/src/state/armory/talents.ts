@@ -301,8 +301,8 @@ function hasTalents(game: Game, className: string, { trees, game: from }: Foreig
 }
 
 /**
- * The game to which these talents belong. Older programs had the trees of Classic Era for WoW Forever, too, and did not
- * tell the game.
+ * The game to which these talents belong. Published builds need not tell it, and many for WoW Forever were made with the trees
+ * of Classic Era.
  */
 function gameOfTalents(flavor: string, className: string, talents: ForeignTalents): Game {
   const own = flavorInfo(flavor).game;
@@ -349,10 +349,6 @@ export function talentsToPlan(
   const trees = build.trees.map((tree) => allocate(tree, tree.ranks));
   return normalizeTalents(game, className, { ...build, specName: "", trees });
 }
-
-/** The game of talents that an older program has stored. It only had the trees of Classic Era. */
-export const gameOfOlder = (flavor: string, { trees }: Pick<TalentBuild, "trees">): Game =>
-  trees.some(({ ranks }) => sumRanks(ranks) > 0) ? "era" : flavorInfo(flavor).game;
 
 /**
  * All three trees share the character's points. Points above that number are removed, and so are points in reserved
