@@ -90,36 +90,30 @@ end
 -- again.
 collector.completeItems = {}
 
-local function ageOf(record) return type(record) == "table" and numberOr(record.ts, 0) or 0 end
+-- The records of these kinds, the oldest first.
+local function recordsByAge(codex, kinds)
+    local records = {}
+    for kind in pairs(kinds) do
+        for key, record in pairs(codex[kind]) do
+            local ts = type(record) == "table" and numberOr(record.ts, 0) or 0
+            records[#records + 1] = { kind = kind, key = key, ts = ts }
+        end
+    end
+    table.sort(records, function(one, other) return one.ts < other.ts end)
+    return records
+end
 
 -- Removes the oldest records of a kind if it has clearly passed its limit.
-local function trimCodexMap(kind, records, isNew)
+local function trimCodexMap(codex, kind, isNew)
     if not counts[kind] then
-        counts[kind] = collector.countRecords(records)
+        counts[kind] = collector.countRecords(codex[kind])
     elseif isNew then
         counts[kind] = counts[kind] + 1
     end
     if counts[kind] <= caps[kind] + TRIM_EVICT_BATCH then return end
-
-    local times = {}
-    for _, record in pairs(records) do times[#times + 1] = ageOf(record) end
-    local excess = #times - caps[kind]
-    counts[kind] = #times
-    if excess <= 0 then return end
-    table.sort(times)
-    local newestDropped = times[excess]
-    local older = 0
-    while older < excess and times[older + 1] < newestDropped do older = older + 1 end
-    local sameAge = excess - older
-    for key, record in pairs(records) do
-        local ts = ageOf(record)
-        if ts == newestDropped and sameAge > 0 then
-            records[key], sameAge = nil, sameAge - 1
-        elseif ts < newestDropped then
-            records[key] = nil
-        end
-    end
-    counts[kind] = caps[kind]
+    local oldest = recordsByAge(codex, { [kind] = true })
+    for index = 1, #oldest - caps[kind] do codex[kind][oldest[index].key] = nil end
+    counts[kind] = min(#oldest, caps[kind])
     collector.completeItems = {}
 end
 
@@ -140,7 +134,7 @@ function collector.store(kind, id, record)
     if codex.constants then
         codex.constants = codex.constants + (isNew and CONSTANTS_IN_NEW_RECORD or CONSTANTS_IN_UPDATE)
     end
-    trimCodexMap(kind, records, isNew)
+    trimCodexMap(codex, kind, isNew)
 end
 
 -- Adds a text or number to `uses`, or removes it. Returns the change in the number of different ones.
@@ -163,17 +157,6 @@ local function useAll(uses, content, change)
     return different
 end
 
-local function recordsByAge(codex)
-    local records = {}
-    for kind in pairs(caps) do
-        for key, record in pairs(codex[kind]) do
-            records[#records + 1] = { kind = kind, key = key, ts = ageOf(record) }
-        end
-    end
-    table.sort(records, function(one, other) return one.ts < other.ts end)
-    return records
-end
-
 function collector.keepLoadable()
     if type(core.ensureDB().codex) ~= "table" then return end
     local codex = collector.ensureCodexStore()
@@ -181,7 +164,7 @@ function collector.keepLoadable()
     local uses = {}
     codex.constants = useAll(uses, TallowickCompanionDB, 1)
     if codex.constants <= MAX_CONSTANTS then return end
-    for _, oldest in ipairs(recordsByAge(codex)) do
+    for _, oldest in ipairs(recordsByAge(codex, caps)) do
         if codex.constants <= CONSTANTS_AFTER_DROP then break end
         local records = codex[oldest.kind]
         codex.constants = codex.constants + useAll(uses, { [oldest.key] = records[oldest.key] }, -1)
