@@ -62,6 +62,15 @@ constexpr auto describe(Type<GuideBackup>) {
         field<&GuideBackup::version>);
 }
 
+// All statuses as they were before each change, the newest last.
+std::vector<ProgressSnapshot> whole_history(
+    GuideCharacterRecord replayed, bool (&step)(GuideCharacterRecord&)) {
+    std::vector<ProgressSnapshot> snapshots;
+    while (step(replayed)) snapshots.emplace_back(replayed.progress);
+    std::ranges::reverse(snapshots);
+    return snapshots;
+}
+
 std::optional<BackupSettings> backup_settings(const std::optional<GuideRouteSettings>& settings) {
     if (!settings || (settings->race.empty() && settings->class_.empty() && settings->start.empty()))
         return std::nullopt;
@@ -119,7 +128,7 @@ std::optional<WowClient> find_client(
     return own == clients.end() ? std::nullopt : std::optional(*own);
 }
 
-// Older backups only have the name, which several characters may share.
+// Backups of the first version only have the name, which several characters may share.
 GuideCharacterRecord* find_known(
     GuidePersistedState& state, const JsonValue& saved, const std::optional<WowClient>& client) {
     const auto name = text_in(saved, "name"), charKey = text_in(saved, "charKey");
@@ -172,12 +181,12 @@ std::string build_guide_backup(const GuidePersistedState& state) {
     for (const auto& it : state.characters) {
         backup.characters.push_back({.charKey = it.charKey,
             .flavor = it.flavor,
-            .history = whole_history(it.progress, it.undo),
+            .history = whole_history(it, undo_character_progress),
             .id = it.id,
             .name = it.name,
             .progress = it.progress,
             .realm = it.realm,
-            .redoHistory = whole_history(it.progress, it.redo),
+            .redoHistory = whole_history(it, redo_character_progress),
             .settings = backup_settings(it.settings),
             .stepNotes = it.stepNotes});
     }

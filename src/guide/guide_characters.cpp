@@ -39,6 +39,7 @@ GuideCharacterRecord& append_character(
     auto& character = state.characters.emplace_back();
     character.id = std::move(id);
     character.name = name;
+    character.markTimes.emplace();
     return character;
 }
 

@@ -122,8 +122,8 @@ constexpr auto describe(Type<PackMarks>) {
 // The statuses that steps had before a change. An empty status means that the step was open.
 using StepChange = std::map<std::string, std::string>;
 
-// A copy of all statuses at an earlier time. Backups have such copies, and older programs kept a hundred for
-// each character. They stay JSON text, since each is as large as the whole progress.
+// A copy of all statuses at an earlier time. A backup has a hundred for each character. They stay JSON text,
+// since each is as large as the whole progress.
 class ProgressSnapshot {
 public:
     using Content = StepStatuses;
@@ -154,21 +154,16 @@ struct GuideCharacterRecord {
     std::optional<GuideRouteSettings> settings;
     StepStatuses progress;
     StepNotes stepNotes;
-    std::vector<ProgressSnapshot> history, redoHistory;  // written by older programs
+    std::vector<ProgressSnapshot> history, redoHistory;  // see older_progress.h
     std::uint64_t updatedAt = 0;
     std::optional<GuideCompanionLive> live;
     std::vector<StepChange> undo, redo;  // the newest entry is the last
     // Steps that the player has reopened. They are only marked again if a quest proves that they are done.
     std::set<std::string> keptOpen;
     std::optional<std::string> chosen;        // the step that the player chose to do now
-    std::optional<MarkTimes> markTimes;       // missing if an older program has changed the marks
+    std::optional<MarkTimes> markTimes;       // only missing if the first version wrote the record
     std::optional<std::uint64_t> settingsAt;  // when the player last chose the route settings
     std::map<std::string, PackMarks> packs;   // those that are not active
-    // The same as older programs know it. Only the file has these; see older_pack_marks.h.
-    std::map<std::string, std::uint64_t> keptAt;
-    std::map<std::string, std::set<std::string>> keptOpenIn;
-    std::map<std::string, StepNotes> stepNotesIn;
-    std::map<std::string, MarkTimes> markTimesIn;
 };
 
 constexpr auto describe(Type<GuideCharacterRecord>) {
@@ -192,11 +187,7 @@ constexpr auto describe(Type<GuideCharacterRecord>) {
         field<&GuideCharacterRecord::chosen>(left_out),
         field<&GuideCharacterRecord::markTimes>(left_out),
         field<&GuideCharacterRecord::settingsAt>(left_out),
-        field<&GuideCharacterRecord::packs>(or_default | left_out),
-        field<&GuideCharacterRecord::keptAt>(or_default | left_out),
-        field<&GuideCharacterRecord::keptOpenIn>(or_default | left_out),
-        field<&GuideCharacterRecord::stepNotesIn>(or_default | left_out),
-        field<&GuideCharacterRecord::markTimesIn>(or_default | left_out));
+        field<&GuideCharacterRecord::packs>(or_default | left_out));
 }
 
 // A character of the game that the player removed from the guide.

@@ -1,9 +1,7 @@
 #include "guide_progress_file.h"
 
-#include <algorithm>
-
 #include "failure.h"
-#include "step_progress.h"
+#include "older_progress.h"
 
 namespace tallowick {
 
@@ -14,15 +12,12 @@ GuidePersistedState& GuideProgressFile::open() {
     std::error_code error;
     state_ = file_.read(error);
     if (error) throw Failure("Failed reading guide progress: " + error.message());
-    std::ranges::for_each(state_->characters, shrink_history);
-    olderMarks_.take_over(*state_);
+    take_over_older_progress(*state_, path_.parent_path());
     return *state_;
 }
 
 void GuideProgressFile::save() {
-    auto written = *state_;
-    olderMarks_.add_to(written);
-    if (const auto error = file_.change([&](GuidePersistedState& kept) { kept = std::move(written); }))
+    if (const auto error = file_.change([&](GuidePersistedState& kept) { kept = *state_; }))
         throw Failure("Failed writing guide progress: " + error.message());
     stamps_ = {};
     stamps_.add(path_);

@@ -6,7 +6,6 @@
 #include "file_stamps.h"
 #include "guide_progress.h"
 #include "json_file.h"
-#include "older_pack_marks.h"
 
 namespace tallowick {
 
@@ -14,7 +13,7 @@ namespace tallowick {
 class GuideProgressFile {
 public:
     explicit GuideProgressFile(const fs::path& folder)
-        : path_(folder / "guide_progress.json"), file_(path_), olderMarks_(folder) {}
+        : path_(folder / "guide_progress.json"), file_(path_) {}
 
     // If the file is missing, the state is empty. Throws a Failure if the file cannot be read.
     const GuidePersistedState& read() { return open(); }
@@ -54,7 +53,6 @@ private:
 
     fs::path path_;
     JsonFile<GuidePersistedState> file_;
-    OlderPackMarks olderMarks_;
     FileStamps stamps_;
     std::optional<GuidePersistedState> state_;
 };

@@ -19,13 +19,10 @@ KnownSteps list_steps(const std::vector<GuideStep>& steps, const KnownSteps& for
     return today;
 }
 
-// Older programs had one list for all games.
 KnownStepsFile::KnownStepsFile(const fs::path& folder, const std::string& packId, std::optional<Game> game)
     : path_(folder / "guide_steps.json"), guide_(packId + (game ? " " + std::string(text_of(*game)) : "")) {
     const auto all = try_read_json<Content>(read_file(path_).value_or("")).value_or(Content());
-    auto known = all.find(guide_);
-    if (known == all.end()) known = all.find(packId);
-    if (known != all.end()) steps_ = known->second;
+    if (const auto known = all.find(guide_); known != all.end()) steps_ = known->second;
 }
 
 void KnownStepsFile::replace(KnownSteps steps) {
@@ -49,7 +46,6 @@ std::string likeness_of(const std::vector<GuideStep>& steps) {
     return join({digests.begin(), digests.end()}, " ");
 }
 
-// Older versions wrote the 16 smallest digests. Those of the same pack are among all digests.
 bool are_alike(std::string_view one, std::string_view other) {
     const auto words = split_words(one), others = split_words(other);
     const std::set<std::string_view> known(others.begin(), others.end());

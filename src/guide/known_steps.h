@@ -48,7 +48,8 @@ std::string edition_of(const std::vector<GuideStep>& steps);
 // A text by which a leveling pack is recognised on another computer, also in another version. Ids do
 // not suffice: all packs that were made from the template have the same ones.
 std::string likeness_of(const std::vector<GuideStep>& steps);
-// Whether two such texts can come from the same pack. An empty one fits all, since older versions wrote none.
+// Whether two such texts can come from the same pack. An empty one fits all, since the first companion wrote
+// none.
 bool are_alike(std::string_view one, std::string_view other);
 
 }  // namespace tallowick

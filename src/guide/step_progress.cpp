@@ -81,16 +81,6 @@ bool move_through_history(
     return true;
 }
 
-std::vector<StepChange> shrink(StepStatuses newer, const std::vector<ProgressSnapshot>& snapshots) {
-    std::vector<StepChange> changes;
-    for (auto i = snapshots.size(); i-- != 0;) {
-        auto older = snapshots[i].statuses();
-        changes.insert(changes.begin(), difference(older, newer));
-        newer = std::move(older);
-    }
-    return changes;
-}
-
 }  // namespace
 
 std::string_view status_in(const StepStatuses& progress, const std::string& stepId) {
@@ -151,22 +141,6 @@ void forget_missing_steps(GuideCharacterRecord& character, const std::vector<Gui
 void forget_history(GuideCharacterRecord& character) {
     character.undo.clear();
     character.redo.clear();
-}
-
-void shrink_history(GuideCharacterRecord& character) {
-    if (!character.history.empty()) character.undo = shrink(character.progress, character.history);
-    if (!character.redoHistory.empty()) character.redo = shrink(character.progress, character.redoHistory);
-    character.history.clear();
-    character.redoHistory.clear();
-}
-
-std::vector<ProgressSnapshot> whole_history(StepStatuses progress, const std::vector<StepChange>& changes) {
-    std::vector<ProgressSnapshot> snapshots(changes.size());
-    for (auto i = changes.size(); i-- != 0;) {
-        apply_change(progress, changes[i]);
-        snapshots[i] = ProgressSnapshot(progress);
-    }
-    return snapshots;
 }
 
 bool apply_step_status(GuideCharacterRecord& character, const GuideStep& step, const std::string& status) {

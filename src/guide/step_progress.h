@@ -35,10 +35,6 @@ void forget_missing_steps(GuideCharacterRecord& character, const std::vector<Gui
 // Clears undo and redo, whose statuses belong to another guide.
 void forget_history(GuideCharacterRecord& character);
 
-// Reads the history of older programs, and writes it in their form.
-void shrink_history(GuideCharacterRecord& character);
-std::vector<ProgressSnapshot> whole_history(StepStatuses progress, const std::vector<StepChange>& changes);
-
 // Each function returns whether anything has changed.
 
 bool apply_step_status(GuideCharacterRecord& character, const GuideStep& step, const std::string& status);

@@ -202,6 +202,7 @@ TEST_F(CompanionLinks, FindTheCharacterThatThePlayerMade) {
 
 TEST_F(CompanionLinks, TakeOverOnlyWhatIsNewer) {
     auto& character = manual("Thrall");
+    character.markTimes.reset();  // as in the records of the first version
     character.progress = {{"b", "skipped"}};
     character.stepNotes = {{"b", "here"}};
     seen[0].progress = {{"a", "done"}};

@@ -142,46 +142,14 @@ TEST_F(Guide, KeepsAProgressForEveryPack) {
     EXPECT_EQ(progress().characters[0].progress, (StepStatuses{{"a", "done"}}));
 }
 
-// Players try a new version and go back. An older program does not know `packs` and drops them.
-TEST_F(Guide, KeepsTheMarksOfAllPacksInTurnWithAnOlderProgram) {
-    const auto file = folder.path() / "guide_progress.json";
-    const auto parked = folder.path() / "leveling_packs/pack_progress.json";
-    const auto write_as_older = [&](auto change) {
-        auto state = progress();
-        auto packs =
-            read_json<std::map<std::string, std::map<std::string, StepStatuses>>>(*read_file(parked));
-        for (auto& character : state.characters) character.packs.clear();
-        change(state, packs);
-        write_file(file, write_json(state));
-        write_file(parked, write_json(packs));
-    };
-    const auto marks_in_mine = [&] {
-        activate_leveling_pack(guide, std::nullopt, "mine");
-        const auto character = progress().characters[0];
-        activate_leveling_pack(guide, std::nullopt, "");
-        return std::tuple(character.progress, character.stepNotes, character.keptOpen);
-    };
+// pack_progress.json stays as the first version of the program has left it.
+TEST_F(Guide, GivesNobodyTheMarksThatTheFirstVersionKeptOfADeletedCharacter) {
+    write_file(folder.path() / "leveling_packs/pack_progress.json", R"({"thrall":{"mine":{"a":"done"}}})");
     add_guide_character(guide, std::nullopt, "Thrall");
-    import_pack("mine", true);
-    mark("a");
-    set_guide_step_status(guide, std::nullopt, "thrall", "a", std::nullopt);
-    set_guide_step_note(guide, std::nullopt, "thrall", "a", "bring water");
-    mark("b");
-    const auto marked = marks_in_mine();
-    EXPECT_EQ(marked,
-        std::tuple(StepStatuses{{"b", "done"}}, StepNotes{{"a", "bring water"}}, std::set<std::string>{"a"}));
-
-    write_as_older([](auto&, auto&) {});
-    EXPECT_EQ(marks_in_mine(), marked);
-    write_as_older([](auto& state, auto& packs) {
-        state.characters[0].keptOpenIn.clear();
-        packs["thrall"]["mine"]["a"] = "skipped";
-    });
-    EXPECT_EQ(std::get<0>(marks_in_mine()), (StepStatuses{{"a", "skipped"}, {"b", "done"}}));
-
-    // Some programs only write the marks.
-    write_as_older([](auto& state, auto&) { state.characters[0].keptAt.clear(); });
-    EXPECT_EQ(std::get<0>(marks_in_mine()), (StepStatuses{{"a", "skipped"}, {"b", "done"}}));
+    import_pack("mine");
+    GuideStore later(folder.path(), nullptr);
+    activate_leveling_pack(later, std::nullopt, "mine");
+    EXPECT_EQ(progress().characters[0].progress, StepStatuses());
 }
 
 TEST_F(Guide, LeavesOpenWhatWasReopenedWhenAnotherPackIsTried) {
@@ -209,16 +177,6 @@ TEST_F(Guide, KeepsTheNotesOfEachPackApart) {
     EXPECT_EQ(notes(), (StepNotes{{"a", "bring water"}}));
     activate_leveling_pack(guide, std::nullopt, "a-friends");
     EXPECT_EQ(notes(), StepNotes());
-
-    // Older programs had one list with the notes of all packs.
-    auto state = progress();
-    state.characters[0].stepNotes = {{"a", "bring water"}};
-    state.characters[0].stepNotesIn.clear();
-    state.characters[0].packs.clear();
-    write_file(folder.path() / "guide_progress.json", write_pretty_json(state));
-    activate_leveling_pack(guide, std::nullopt, std::string(builtInPack));
-    activate_leveling_pack(guide, std::nullopt, "mine");
-    EXPECT_EQ(notes(), (StepNotes{{"a", "bring water"}})) << "also after a look at a third guide";
 }
 
 TEST_F(Guide, OpensThePackThatWasActive) {

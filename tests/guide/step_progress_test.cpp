@@ -48,24 +48,6 @@ TEST(StepProgress, IsTakenBackAndDoneAgain) {
     EXPECT_EQ(character.undo.front(), (StepChange{{"1", ""}}));
 }
 
-TEST(StepProgress, TakesOverWhatOlderProgramsKeptWhole) {
-    const StepStatuses first{{"a", "done"}}, second{{"a", "done"}, {"b", "skipped"}},
-        later{{"a", "deferred"}};
-    GuideCharacterRecord character;
-    character.progress = {{"b", "done"}};
-    character.history = {ProgressSnapshot(first), ProgressSnapshot(second)};
-    character.redoHistory = {ProgressSnapshot(later)};
-    shrink_history(character);
-    EXPECT_EQ(whole_history(character.progress, character.undo).front().statuses(), first);
-    EXPECT_TRUE(redo_character_progress(character));
-    EXPECT_EQ(character.progress, later);
-    for (int i = 0; i != 2; ++i) EXPECT_TRUE(undo_character_progress(character));
-    EXPECT_EQ(character.progress, second);
-    EXPECT_TRUE(undo_character_progress(character));
-    EXPECT_EQ(character.progress, first);
-    EXPECT_TRUE(character.history.empty());
-}
-
 TEST(StepProgress, JumpsToAStep) {
     std::vector<GuideStep> steps;
     for (const std::string id : {"a", "b", "c", "d", "e"}) steps.push_back(sample_step(id));

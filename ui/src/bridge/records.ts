@@ -527,10 +527,6 @@ export interface GuideCharacterRecord {
   markTimes?: MarkTimes | null;
   settingsAt?: number | null;
   packs?: Record<string, PackMarks>;
-  keptAt?: Record<string, number>;
-  keptOpenIn?: Record<string, string[]>;
-  stepNotesIn?: Record<string, Record<string, string>>;
-  markTimesIn?: Record<string, MarkTimes>;
 }
 
 export interface GuideClassPlan {
