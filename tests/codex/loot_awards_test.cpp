@@ -104,6 +104,14 @@ TEST_F(LootAwards, AreForgottenOnlyWhenTheGameHasForgottenThem) {
     EXPECT_TRUE(posted.empty());
 }
 
+TEST_F(LootAwards, ThatTheFirstVersionHasSentAreNotSentAgain) {
+    write_file(store.app_data_dir() / "loot_council_synced.json",
+        R"(["dfe5eda8be9b5cdc773ca5c4319c5765e0b6084e0aff64efddaee42a9bebec3d"])");
+    give("A", std::string(blade) + band);
+    sync();
+    EXPECT_THAT(posted, ElementsAre(testing::HasSubstr("Band")));
+}
+
 TEST_F(LootAwards, OfAnotherMachineAreNotSentAgain) {
     const auto play_with = [&](const std::string& ledger, const std::string& awards) {
         write_file(fs::path(client.path) / "WTF/Account/A/SavedVariables/TallowickCompanion.lua",
