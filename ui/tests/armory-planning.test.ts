@@ -305,6 +305,9 @@ it("enchants are proposed that the game has, for the role and for what is worn",
     "Rune of Razorice",
   ]);
   expect(proposed("classic", "Warrior", 16)).toEqual(["Dancing Steel"]);
+  expect(proposed("classic", "Hunter", 16), "carries a bow there").toEqual([
+    "Lord Blastington's Scope of Doom",
+  ]);
   expect(proposed("classic_anniversary", "Rogue", 16, "WEAPON")).toEqual(
     ["Mongoose", "Greater Agility (+20 Agility)", "Executioner"]); // prettier-ignore
   expect(proposed("classic_anniversary", "Rogue", 11), "enchanters only").toEqual([]);

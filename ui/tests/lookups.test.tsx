@@ -36,6 +36,8 @@ test("as long as there is no Tallowick Cloud, the pages say so, ask nothing and 
   const answer = vi.fn();
   const { SearchPane, Hub } = await open(answer);
   const { AccountButton } = await import("../src/pages/packs/directory");
+  const { CreatePackModal } = await import("../src/pages/packs/dialogs");
+  const { SettingsPage } = await import("../src/pages/settings");
   const account = await import("../src/state/account");
   const { config } = await import("../src/state/config");
   const { serviceOrigin } = await import("../src/bridge/http");
@@ -44,11 +46,38 @@ test("as long as there is no Tallowick Cloud, the pages say so, ask nothing and 
     for (const page of [<SearchPane />, <Hub />])
       expect(await textOf(page)).toContain("There is no Tallowick Cloud yet");
     expect(await textOf(<AccountButton invitation="" />)).toBe("");
+    expect(await textOf(<CreatePackModal />)).not.toContain("Upload");
+    expect(await textOf(<SettingsPage />)).not.toContain("Battle.net");
   }
   expect(answer).not.toHaveBeenCalled();
   // The core may know another address than the page.
   account.status.set({ loggedIn: false, serverUrl: "http://127.0.0.1:8080" } as never);
   expect(await textOf(<AccountButton invitation="" />)).toBe("Battle.net Sign In");
+});
+
+test("without a Tallowick Cloud, the codex's lists take every item that the market knows", async () => {
+  await open(() => Promise.reject("There is no Tallowick Cloud yet."));
+  const core = window.__TALLOWICK_SHELL__ as FakeCore;
+  const herb = { itemId: 13463, name: "Dreamfoil", category: "Herbs" };
+  const sword = { itemId: 19019, name: "Thunderfury", category: "Custom" };
+  Object.assign(core.answers, {
+    get_market_catalog: () => [herb],
+    search_all_market_items: () => ({ items: [] }),
+    resolve_market_item: () => sword,
+    resolve_market_item_names: () => ({ 13463: "Dreamfoil", 19019: "Thunderfury" }),
+  });
+  const { config } = await import("../src/state/config");
+  config.value = { ...config.value!, marketServerUrl: null };
+  const { findItems } = await import("../src/state/codex/search");
+  vi.useRealTimers();
+  expect(await findItems("dream")).toMatchObject([{ id: 13463, name: "Dreamfoil" }]);
+  expect(await findItems("19019")).toMatchObject([{ id: 19019, name: "Thunderfury" }]);
+
+  const { createCodexList } = await import("../src/state/codex/lists");
+  const { CodexListView } = await import("../src/pages/codex/list-view");
+  const list = createCodexList("BiS", [13463, 19019])!;
+  render(<CodexListView list={list} />, place);
+  await vi.waitFor(() => expect(place.textContent).toMatch(/Dreamfoil.*Thunderfury/), 5000);
 });
 
 test("who looks for something while the server is away is not told that there is none", async () => {

@@ -3,6 +3,7 @@ import { serviceOrigin } from "../bridge/http";
 import type { AppConfig } from "../bridge/records";
 import { callbackAddress } from "../bridge/warcraft-logs";
 import { catalogues } from "../format";
+import { hasCloud } from "../state/account";
 import { removeFolder, selected } from "../state/clients";
 import { companion, installCompanion, installing } from "../state/companion";
 import { config } from "../state/config";
@@ -155,10 +156,12 @@ function BackgroundCard() {
       <Toggle setting="autoBackupWtf">
         Auto-backup <code>WTF/</code> before Update All
       </Toggle>
-      <Toggle setting="cloudSyncWtfBackups">
-        Sync <code>WTF/</code> snapshots to Tallowick Cloud when signed into Battle.net (tagged with this
-        computer's info)
-      </Toggle>
+      {hasCloud.value && (
+        <Toggle setting="cloudSyncWtfBackups">
+          Sync <code>WTF/</code> snapshots to Tallowick Cloud when signed into Battle.net (tagged with this
+          computer's info)
+        </Toggle>
+      )}
       <p class="meta">
         Addon updates are checked automatically every 5 minutes and Tallowick app updates every hour while
         open.
@@ -193,8 +196,9 @@ function ServerCard({ current }: { current: AppConfig }) {
   return (
     <Card title="Tallowick Cloud">
       <p class="meta">
-        Shows the Auction House prices of other players, and uploads new scans of your own every 10 minutes
-        while you are signed in with Battle.net.
+        {hasCloud.value
+          ? "Shows the Auction House prices of other players, and uploads new scans of your own every 10 minutes while you are signed in with Battle.net."
+          : "There is no Tallowick Cloud yet. Auction House prices come from your own scans."}
       </p>
       <TextField setting="marketServerUrl" label="Server URL" placeholder={serviceOrigin} />
       <Choice

@@ -1,6 +1,7 @@
 import { useEffect } from "preact/hooks";
 import type { CharacterSummary } from "../../bridge/armory";
 import { flavorInfo } from "../../bridge/flavors";
+import { games } from "../../bridge/records";
 import { hasCloud, loggedIn, openAccountModal, userId } from "../../state/account";
 import { classesFor } from "../../state/armory/gear";
 import * as hub from "../../state/armory/hub";
@@ -12,6 +13,7 @@ import {
   openCharacter,
   openPlanner,
 } from "../../state/armory/route";
+import { gamesWithTrees } from "../../state/armory/trees";
 import { Boundary } from "../../widgets/boundary";
 import { SearchInput } from "../../widgets/field";
 import { classColor } from "../../widgets/game/colors";
@@ -21,6 +23,8 @@ import { useReturn } from "../../widgets/use-return";
 import { ViewToggle } from "../../widgets/view-toggle";
 import { DataTable, type Column } from "../../widgets/views";
 import { ClassPill, Hero, ItemLevel, Portrait } from "./parts";
+
+const plannedGames = gamesWithTrees.map((game) => games[game].name).join(" and ");
 
 /** The player's own characters, and a search for those of others. */
 export function Hub() {
@@ -35,7 +39,7 @@ export function Hub() {
         text={
           hasCloud.value
             ? "Search live synced characters by name, realm, or guild to inspect equipment, talents, reputations, and raid history."
-            : "Plan the talents and the gear of your characters."
+            : `Plan the talents of your characters in ${plannedGames}.`
         }
       >
         {loggedIn.value ? (
@@ -62,7 +66,7 @@ export function Hub() {
           </Boundary>
         </>
       ) : (
-        <NoCloud text="Your characters and those of others will be found here. The planner works without it, but for the search of gear." />
+        <NoCloud text="Your characters and those of others will be found here, and the gear for your plans." />
       )}
     </>
   );

@@ -1,5 +1,6 @@
 import type { JSX } from "preact";
 import { nonsense } from "../../bridge/http";
+import { hasCloud } from "../../state/account";
 import { readEntry } from "../../state/codex/entry";
 import { canGoBack, canGoForward, copyPermalink, go, origin, select } from "../../state/codex/route";
 import type { CodexEntityRef, PageId } from "../../state/page";
@@ -42,10 +43,12 @@ export function EntityPane({ entity }: { entity: CodexEntityRef }) {
         )}
         <Step step={-1} title="Back (Alt+Left)" possible={canGoBack.value} />
         <Step step={1} title="Forward (Alt+Right)" possible={canGoForward.value} />
-        <button class="ghost codex-end" onClick={() => copyPermalink(entity)}>
-          <ShareIcon />
-          Copy Web Link
-        </button>
+        {hasCloud.value && (
+          <button class="ghost codex-end" onClick={() => copyPermalink(entity)}>
+            <ShareIcon />
+            Copy Web Link
+          </button>
+        )}
       </div>
       {problem && <NoEntry why={problem} />}
       {entry.value && Page ? (

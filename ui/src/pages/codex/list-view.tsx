@@ -4,6 +4,7 @@ import { useEffect } from "preact/hooks";
 import type { CodexSearchResult } from "../../bridge/codex";
 import type { MarketTrendItem } from "../../bridge/records";
 import { countLabel, formatNumber } from "../../format";
+import { hasCloud } from "../../state/account";
 import { serviceFlavor as flavor } from "../../state/clients";
 import { cachedCodexItem, loadCodexItem } from "../../state/codex/entries";
 import {
@@ -16,6 +17,7 @@ import {
 import { marketDays } from "../../state/codex/market-days";
 import { select } from "../../state/codex/route";
 import { viewMode } from "../../state/codex/search";
+import { isUnnamed, nameShown, withName } from "../../state/market/names";
 import { chooseRealm, realm } from "../../state/market/prices";
 import { SeenPrice, Sparkline } from "../../widgets/game/price";
 import { TrashIcon } from "../../widgets/icons";
@@ -53,7 +55,7 @@ function rowOf(id: number, price: MarketTrendItem | undefined, picked: Picked | 
   const newest = history.at(-1)?.day ?? 0;
   return {
     id,
-    name: known?.name || price?.name || `Item #${id}`,
+    name: known?.name || withName({ itemId: id, name: price?.name ?? `Item #${id}` }).name,
     quality,
     icon,
     itemLevel,
@@ -79,10 +81,25 @@ export function CodexListView({ list }: { list: CodexList }) {
     addItemToList(list, item.id, item.name);
   };
   const rows = itemIds.map((id) => rowOf(id, prices.get(id), picked.value.get(id)));
+  // Items of which the codex knows nothing, or all if there is none.
+  const unnamed = rows.filter(
+    ({ id, name }) => isUnnamed(name) && cachedCodexItem(id, flavor.value) === null,
+  );
+  useEffect(
+    () => void nameShown(unnamed.map(({ id, name }) => ({ itemId: id, name }))),
+    [unnamed.map(({ id }) => id).join()],
+  );
   return (
     <>
       <Head list={list} region={region} realms={realms} shown={market?.activeRealm ?? realm.value ?? ""} />
-      <CodexItemPicker placeholder={`Add an item to "${list.name}"...`} onPick={add} />
+      <CodexItemPicker
+        placeholder={
+          hasCloud.value
+            ? `Add an item to "${list.name}"...`
+            : "Add an item by its name, Item ID or Wowhead link..."
+        }
+        onPick={add}
+      />
       {rows.length > 0 ? (
         <Items list={list} rows={rows} isLoading={isLoading} />
       ) : (

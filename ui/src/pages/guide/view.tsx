@@ -1,6 +1,7 @@
 import { useEffect } from "preact/hooks";
 import type { LevelingPackSummary } from "../../bridge/records";
 import { displayNameFromBattletag } from "../../bridge/web";
+import { hasCloud } from "../../state/account";
 import { selected, selectedId } from "../../state/clients";
 import { installing, isMissing } from "../../state/companion";
 import * as guide from "../../state/guide/guide";
@@ -103,7 +104,7 @@ function Actions() {
           {guide.syncing.value ? "Syncing…" : "Sync Companion"}
         </button>
       )}
-      {isServed && guide.isOfficial.value && (
+      {isServed && guide.isOfficial.value && hasCloud.value && (
         <button
           title="Download the newest official route"
           disabled={guide.refreshing.value}

@@ -1,7 +1,7 @@
 import type { MarketListItem } from "../../bridge/records";
 import { countLabel } from "../../format";
 import * as candles from "../../state/market/candles";
-import { readNamed } from "../../state/market/everything";
+import { readNamed, suggested } from "../../state/market/everything";
 import * as lists from "../../state/market/lists";
 import * as overlays from "../../state/overlays";
 import { Field, typedInto } from "../../widgets/field";
@@ -9,7 +9,6 @@ import { CandleLegend, PriceCandles } from "../../widgets/game/price";
 import { Modal } from "../../widgets/modal";
 import { Segmented } from "../../widgets/segmented";
 import { useAnswer } from "../../widgets/use-answer";
-import { finder } from "../../words";
 import "./market.css";
 
 const spans = [
@@ -92,25 +91,13 @@ export function ListNameModal() {
   );
 }
 
-const mostSuggestions = 40;
-
-/** The catalogue's items come first, then all others that are for sale under such a name. */
-function suggestions(named: readonly MarketListItem[]) {
-  const finds = finder(lists.itemInput.value);
-  const known = lists.catalogue.value.filter(({ itemId, name, category }) =>
-    finds(name, category, `${itemId}`),
-  );
-  const others = named.filter(({ itemId }) => !known.some((item) => item.itemId === itemId));
-  return [...known, ...others].slice(0, mostSuggestions);
-}
-
 export function AddItemModal() {
   const title = `Add Item to ${lists.listName.value}`;
   const busy = lists.lookingUp.value;
   const named = useAnswer<MarketListItem[]>([], () => readNamed(lists.itemInput.value), [
     lists.itemInput.value,
   ]);
-  const known = suggestions(named.value);
+  const known = suggested(lists.itemInput.value, named.value);
   return (
     <Modal overlay="marketAddItem" class="share-modal market-add" title={title}>
       <h2>{title}</h2>

@@ -121,7 +121,8 @@ const ShoppingItem = ({ row: { itemId, name, unit, trend } }: { row: ShoppingRow
     below={
       <small>
         {trend ? `30d avg: ${formatCopper(trend.avg30dCopper)}` : "Not in recent scan"}
-        {trend?.isOld && ` • Seen ${ageOfPrice(trend)}`} • <CodexLink itemId={itemId} />
+        {trend?.isOld && ` • Seen ${ageOfPrice(trend)}`}
+        <CodexLink itemId={itemId} />
       </small>
     }
   />

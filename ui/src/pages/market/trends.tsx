@@ -1,6 +1,7 @@
 import { useEffect } from "preact/hooks";
 import type { MarketSnapshot } from "../../bridge/records";
 import { ageOfPrice, countLabel, formatNumber } from "../../format";
+import { hasCloud } from "../../state/account";
 import { selected } from "../../state/clients";
 import { now } from "../../state/clock";
 import { config } from "../../state/config";
@@ -268,7 +269,7 @@ function Item({ row: { itemId, name, category, trend } }: { row: MarketRow }) {
           {!trend && " • Not in recent AH scan"}
           {trend?.isOld && ` • Seen ${ageOfPrice(trend)}`}
           {trend?.isMixed && " • Cheapest level or suffix"}
-          {typeof trend?.availableQty === "number" && ` • ${formatNumber(trend.availableQty)} posted`} •{" "}
+          {typeof trend?.availableQty === "number" && ` • ${formatNumber(trend.availableQty)} posted`}
           <CodexLink itemId={itemId} />
         </small>
       }
@@ -276,11 +277,15 @@ function Item({ row: { itemId, name, category, trend } }: { row: MarketRow }) {
   );
 }
 
-export const CodexLink = ({ itemId }: { itemId: number }) => (
-  <button class="tw-text-link" onClick={() => openInCodex({ kind: "item", id: itemId })}>
-    Codex →
-  </button>
-);
+export const CodexLink = ({ itemId }: { itemId: number }) =>
+  hasCloud.value && (
+    <>
+      {" • "}
+      <button class="tw-text-link" onClick={() => openInCodex({ kind: "item", id: itemId })}>
+        Codex →
+      </button>
+    </>
+  );
 
 const Price = ({ copper }: { copper: number | undefined }) =>
   copper === undefined ? <>—</> : <CopperPrice copper={copper} />;

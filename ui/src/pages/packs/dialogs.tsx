@@ -1,5 +1,6 @@
 import { countLabel, providerLabel } from "../../format";
 import { addonKey } from "../../state/addons/rows";
+import { hasCloud } from "../../state/account";
 import { selected } from "../../state/clients";
 import * as overlays from "../../state/overlays";
 import * as creating from "../../state/packs/creating";
@@ -75,9 +76,11 @@ export function CreatePackModal() {
           <>
             <button onClick={() => void creating.create("keep")}>Save Local</button>
             <button onClick={() => void creating.create("copy")}>Save & Copy Code</button>
-            <button class="primary" onClick={() => void creating.create("publish")}>
-              Save & Upload
-            </button>
+            {hasCloud.value && (
+              <button class="primary" onClick={() => void creating.create("publish")}>
+                Save & Upload
+              </button>
+            )}
           </>
         )}
       </footer>

@@ -8,6 +8,7 @@ import { itemStatTotals } from "../tooltip-stats";
 import {
   canCarryShield,
   fightsWithPairs,
+  hasRangedPlace,
   isShot,
   isTwoHanded,
   isWeapon,
@@ -47,7 +48,8 @@ const bodyParts: Record<number, string> = {
 /** The table's words for the items that are or could be worn at this place. */
 function thingsFor(wearer: Wearer, place: number, worn: Gear | undefined): string[] {
   if (place !== mainHand && place !== offHand) return [bodyParts[place] ?? ""];
-  if (!worn && place === mainHand) return ["weapon", "two-hand weapon"];
+  const isArcher = wearer.className === "Hunter" && !hasRangedPlace(wearer.flavor);
+  if (!worn && place === mainHand) return isArcher ? ["ranged", "weapon"] : ["weapon", "two-hand weapon"];
   if (!worn) {
     const shield = canCarryShield(wearer) ? ["shield"] : [];
     return ["off hand", ...shield, ...(fightsWithPairs(wearer) ? ["weapon"] : [])];

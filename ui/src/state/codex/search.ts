@@ -6,9 +6,14 @@ import type {
   ZoneOverview,
   ZoneSummary,
 } from "../../bridge/codex";
+import { desktopApi } from "../../bridge/desktop";
+import type { MarketListItem } from "../../bridge/records";
 import { webApi } from "../../bridge/web";
+import { hasCloud } from "../account";
 import { afterPause, answer, askAloud } from "../answer";
-import { serviceFlavor as flavor } from "../clients";
+import { selected, serviceFlavor as flavor } from "../clients";
+import { readNamed, suggested } from "../market/everything";
+import { readCatalogue } from "../market/lists";
 import { select } from "./route";
 
 /** The kinds that can be searched. Factions, like zones, have their own list and no pages. */
@@ -117,10 +122,33 @@ export function searchAgain(): void {
   search();
 }
 
-export const findItems = async (text: string): Promise<CodexSearchResult[]> => {
-  const wanted = { q: text, kind: "item", flavor: flavor.value, limit: 8 };
-  return webApi.searchCodex(wanted);
-};
+const fewItems = 8;
+
+/** The market knows only the names of items. */
+const asResult = ({ itemId, name, category }: MarketListItem): CodexSearchResult => ({
+  kind: "item",
+  id: itemId,
+  name,
+  subtitle: category ?? "",
+  quality: 1,
+  icon: "",
+  level: 0,
+  reqLevel: 0,
+  zone: "",
+  matchedLine: "",
+  faction: "",
+});
+
+/** Finds items by name. Without a Tallowick Cloud, these are the market's, and others by their number or link. */
+export async function findItems(text: string): Promise<CodexSearchResult[]> {
+  if (hasCloud.value)
+    return webApi.searchCodex({ q: text, kind: "item", flavor: flavor.value, limit: fewItems });
+  const client = selected.value;
+  if (client) await readCatalogue(client);
+  const named = suggested(text, await readNamed(text)).slice(0, fewItems);
+  const found = named.length > 0 ? named : [await desktopApi.resolveMarketItem(text, client)];
+  return found.map(asResult);
+}
 
 export const loadZones = () => zones.ask(() => webApi.listCodexZones(flavor.value));
 

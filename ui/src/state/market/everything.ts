@@ -4,10 +4,11 @@ import type { MarketListItem, MarketSearchResult } from "../../bridge/records";
 import { ownFirst } from "../answer";
 import { perClient, selected, selectedId } from "../clients";
 import { marketItem } from "../page";
-import { filter, rows, shownList, tab } from "./lists";
+import { catalogue, filter, rows, shownList, tab } from "./lists";
 import { askCodex, isUnnamed, learned, learnNames, withName } from "./names";
 import { isForeign, realm, snapshot } from "./prices";
 import { rowOfTrend, type MarketRow } from "./rows";
+import { finder } from "../../words";
 
 const typingPauseMs = 100;
 const mostResults = 80;
@@ -43,6 +44,16 @@ export function showEverywhere(): void {
 export const unnamed = computed(() =>
   found.value?.words === filter.value && !/^\s*\d+\s*$/.test(filter.value) ? (found.value.unnamed ?? 0) : 0,
 );
+
+const mostSuggestions = 40;
+
+/** The items that a player may mean. The catalogue's come first, then all others that are for sale. */
+export function suggested(words: string, named: readonly MarketListItem[]): MarketListItem[] {
+  const finds = finder(words);
+  const known = catalogue.value.filter(({ itemId, name, category }) => finds(name, category, `${itemId}`));
+  const others = named.filter(({ itemId }) => !known.some((item) => item.itemId === itemId));
+  return [...known, ...others].slice(0, mostSuggestions);
+}
 
 /** What is for sale under such a name, the most traded first. */
 export async function readNamed(words: string): Promise<MarketListItem[]> {

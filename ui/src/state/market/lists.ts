@@ -1,6 +1,12 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { AppConfig, CustomMarketList, MarketListItem, MarketTrendItem } from "../../bridge/records";
+import type {
+  AppConfig,
+  CustomMarketList,
+  MarketListItem,
+  MarketTrendItem,
+  WowClient,
+} from "../../bridge/records";
 import { countLabel } from "../../format";
 import { perClient, selected, selectedId } from "../clients";
 import { changeConfig, config } from "../config";
@@ -63,11 +69,15 @@ export const withSignal = (signal: string, among: readonly MarketRow[]): MarketR
 /** The items of the chosen list that are cheap now. The sidebar counts them on every page. */
 export const dips = computed(() => withSignal("buy", listed.value));
 
+export async function readCatalogue(client: WowClient): Promise<void> {
+  const items = catalogue.of(client);
+  if (!items.isKnown.value) await items.ask(() => desktopApi.getMarketCatalog(client.flavor));
+}
+
 export function openClient(): void {
   const client = selected.value;
   if (!client) return;
-  const items = catalogue.of(client);
-  if (!items.isKnown.value) void items.ask(() => desktopApi.getMarketCatalog(client.flavor));
+  void readCatalogue(client);
   void learnNames();
   void loadMarket(client);
 }
