@@ -292,6 +292,17 @@ test("a character of the other side keeps the plan for its class, and is led to 
   click(dialog, "Import a File or Code");
   await settled();
   expect(dialog.querySelector("textarea")).not.toBeNull();
+
+  const packs = await import("../src/state/guide/packs");
+  packs.pasted.value = null;
+  packs.tab.value = "community";
+  const { config } = await import("../src/state/config");
+  config.value = { ...config.value!, marketServerUrl: null };
+  await settled();
+  expect(page.textContent).not.toContain("Find Guides");
+  click(page, "Import a File or Code");
+  await settled();
+  expect(dialog.querySelector("textarea"), "at once, as there is no Tallowick Cloud").not.toBeNull();
   for (const place of [page, dialog]) render(null, place);
 });
 

@@ -156,6 +156,13 @@ function Content() {
   );
 }
 
+const sharedFor = (whom: string): string =>
+  hasCloud.value ? `Players share guides for ${whom}.` : "If you were sent one, import it.";
+
+const FindGuides = ({ side = "all", children }: { side?: string; children: string }) => (
+  <button onClick={() => packs.findFor(side)}>{hasCloud.value ? children : "Import a File or Code"}</button>
+);
+
 /** Packs of the player that fit this game, and a button to find others. */
 const OtherPacks = ({
   fitting,
@@ -172,7 +179,7 @@ const OtherPacks = ({
         Use {pack.name}
       </button>
     ))}
-    <button onClick={() => packs.findFor(side)}>Find Guides for {wanted}</button>
+    <FindGuides side={side}>{`Find Guides for ${wanted}`}</FindGuides>
   </div>
 );
 
@@ -183,7 +190,7 @@ function OtherGame({ game }: { game: string }) {
     ? [`There is no guide for ${client.name} yet`, "Tallowick's own one leads through the old world."]
     : [`Your guide is for ${game}`, `Its quests are not those of ${client.name}.`];
   return (
-    <EmptyCard title={title} text={`${text} Players share guides for this game.`}>
+    <EmptyCard title={title} text={`${text} ${sharedFor("this game")}`}>
       <OtherPacks fitting={packs.packsThatServe()} side="all" wanted={client.name} />
     </EmptyCard>
   );
@@ -194,7 +201,7 @@ const Outland = () => (
     title="Outland begins"
     text="From level 58 its quests bring more than those of the old world, and this guide ends. The Dark Portal is in the Blasted Lands."
   >
-    <button onClick={() => packs.findFor("all")}>Find Guides for Outland</button>
+    <FindGuides>Find Guides for Outland</FindGuides>
   </EmptyCard>
 );
 
@@ -215,9 +222,9 @@ function OtherSide({ race }: { race: string }) {
 const OtherRace = ({ race }: { race: string }) => (
   <EmptyCard
     title={`This guide does not know ${guide.character.value?.name}'s race`}
-    text={`It has no way for ${raceLabel(race)} characters. Players share guides for them.`}
+    text={`It has no way for ${raceLabel(race)} characters. ${sharedFor("them")}`}
   >
-    <button onClick={() => packs.findFor("all")}>Find Guides</button>
+    <FindGuides>Find Guides</FindGuides>
   </EmptyCard>
 );
 

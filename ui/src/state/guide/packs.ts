@@ -2,7 +2,7 @@ import { signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import { packFlavors, type CommunityPackSummary, type LevelingPackSummary } from "../../bridge/records";
 import { countLabel } from "../../format";
-import { loggedIn, openAccountModal } from "../account";
+import { hasCloud, loggedIn, openAccountModal } from "../account";
 import { selected } from "../clients";
 import { copyAloud } from "../clipboard";
 import { draftIn, type Draft } from "../drafts";
@@ -82,8 +82,15 @@ export function packsThatServe(side?: string): LevelingPackSummary[] {
   return all.filter((pack) => isOnSide(pack) && (isMadeFor(pack) || (pack.isBuiltin && hasOldWorld(flavor))));
 }
 
-/** Opens the directory with the packs that players have published for a faction in this game. */
+/**
+ * Opens the directory with the packs that players have published for a faction in this game. Without a Tallowick Cloud,
+ * the place for one that somebody has sent.
+ */
 export function findFor(side: string): void {
+  if (!hasCloud.value) {
+    openImport();
+    return overlays.open("guidePacks");
+  }
   tab.value = "community";
   directory.scope.value = "client";
   directory.query.value = "";
