@@ -51,10 +51,10 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release,
         if (release.summary.empty()) release.summary = main.notes;
         if (!addon.installedFileId) addon.installedVersion = addon.folderVersion;
         older = older_versions(store, client, addon, arriving);
-        refuse_git(client, without(plan.addons, older.ahead));
+        refuse_git(client, without(plan.addons, older.staying));
         refuse_git(client, older.leaving);
         addon.folders.insert(addon.folders.end(), older.needed.begin(), older.needed.end());
-        return Exchange{.leaving = older.leaving, .staying = older.ahead};
+        return Exchange{.leaving = older.leaving, .staying = older.staying};
     };
     const auto record = [&](PersistedState& state, ChangedAddons& change) {
         addon.change = change.number;

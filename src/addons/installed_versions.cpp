@@ -77,22 +77,25 @@ std::vector<TrackedAddon> with_joined_versions(std::vector<TrackedAddon> tracked
     return tracked;
 }
 
-// Whether the archive of an add-on brings an older copy of this other one, such as DBM's with a voice pack.
-// If the author has taken the other one over, its folder says the same as the main one, and it is a new
-// version.
-bool is_ahead(
+// The folders of this other add-on that an archive only has as copies, as DBM's has a voice pack: those that
+// are older, or all if the player has pinned the other one. If the author has taken the other add-on over,
+// its main folder says the same as the archive's, and it is a new version.
+std::vector<std::string> copied_folders(
     const TrackedAddon& other, const WowClient& client, const TrackedAddon& addon, const fs::path& arriving) {
     const auto read = [&](const fs::path& folders, const std::string& name) {
         const auto folder = child_ignoring_case(folders, name);
         return folder ? read_addon_folder(*folder, client.flavor) : std::nullopt;
     };
-    if (other.provider == Provider::local || !has_ignoring_case(addon.folders, other.mainFolder))
-        return false;
-    const auto present = read(client.addonsPath, other.mainFolder), copy = read(arriving, other.mainFolder);
-    const auto main = read(arriving, addon.mainFolder);
-    if (!present || !copy || !main || present->version == copy->version) return false;
-    const bool isOthers = names_another_project(*copy, *main) || copy->version != main->version;
-    return isOthers && !is_newer_version(present->version, copy->version);
+    const auto main = read(arriving, addon.mainFolder), copy = read(arriving, other.mainFolder);
+    if (other.provider == Provider::local || !main || !copy) return {};
+    if (!names_another_project(*copy, *main) && copy->version == main->version) return {};
+    const auto stays = [&](const std::string& name) {
+        const auto present = read(client.addonsPath, name), arrives = read(arriving, name);
+        return present && arrives && (other.pinned || !is_newer_version(present->version, arrives->version));
+    };
+    std::vector<std::string> staying;
+    if (stays(other.mainFolder)) std::ranges::copy_if(other.folders, std::back_inserter(staying), stays);
+    return staying;
 }
 
 }  // namespace
@@ -180,8 +183,9 @@ OlderVersions older_versions(
         std::ranges::copy(installed.renewedFolders, std::back_inserter(ofOthers));
         if (isOlder(installed))
             mains.push_back(installed.mainFolder);
-        else if (is_ahead(installed, client, addon, arriving))
-            older.ahead.push_back(installed.mainFolder);
+        else
+            std::ranges::move(
+                copied_folders(installed, client, addon, arriving), std::back_inserter(older.staying));
     };
     const auto tracked = known_addons(store, client);
     for (const auto& installed : tracked) {

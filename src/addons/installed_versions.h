@@ -60,8 +60,8 @@ struct OlderVersions {
     std::vector<TrackedAddon> replaced;  // the records of the same add-on from other catalogues
     std::vector<std::string> leaving;    // the folders that the new version no longer has
     std::vector<std::string> needed;     // those that stay, because something needs them
-    // The main folders of other add-ons, of which the new version only has older copies.
-    std::vector<std::string> ahead;
+    // Those of other add-ons that stay as they are, although the new version has copies of them.
+    std::vector<std::string> staying;
 };
 
 // The new version's folders are complete, but still in another place.

@@ -171,6 +171,8 @@ public:
             }
         }
         settle();
+        // Not earlier: what is missing in the staging folder counts as installed if the change is undone.
+        if (!exchange.isRestKept) std::ranges::for_each(entries_of(staging_), remove_whole);
     }
 
     // The removed folders are kept for a rollback, and also those that could not be installed. Returns

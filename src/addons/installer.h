@@ -27,9 +27,10 @@ using RecordChange = std::function<void(PersistedState& state, ChangedAddons& ch
 struct Exchange {
     // Removed in addition to those that have the same names as new ones.
     std::vector<std::string> leaving;
-    // Not replaced, although the archive has them. The archive's ones are only kept together with what is
-    // removed.
+    // Not replaced, although the archive has them.
     std::vector<std::string> staying = {};
+    // Whether the archive's ones are kept for the next rollback, together with what is removed.
+    bool isRestKept = false;
 };
 
 // Called when the new folders are complete. They are in `arriving`. No other change runs until this one has

@@ -5,6 +5,7 @@
 
 #include "addon_names.h"
 #include "curated_addons.h"
+#include "store.h"
 #include "text.h"
 
 namespace tallowick {
@@ -106,7 +107,7 @@ public:
         if (record && facts_.findings.is_identified(folder)) return recorded;
         if (folder.rightName) return record ? recorded : players(folder);
         if (file && is_left_over(*file, facts_)) return players_as_told(folder);
-        if (file) return record ? recorded : Owner{id_of_file(*id, *file)};
+        if (file) return {id_of_file(record ? recorded.id : *id, *file)};
         if (!record && id && is_awaited(folder, *id)) return {*id};
         if (is_beside_files(folder, main, facts_)) return players_as_told(folder);
         if (main) return record ? recorded : owner_of_part(folder, *main);
@@ -145,15 +146,21 @@ private:
                (facts_.findings.parts().is_part(folder) || firsts_.at(id) == &folder);
     }
 
-    // The add-on may be tracked from another catalogue. Then that one has the main folder of the file, and
-    // the file has the add-on's.
+    // The add-on may be tracked from another catalogue. That one keeps it, even if a folder that came in a
+    // .zip was recognised by its number before its file was known.
     AddonId id_of_file(const AddonId& id, const CatalogueAnswers::Match& file) const {
+        const auto own = records_.find(id);
         const auto inFile = facts_.findings.folders_called(file.folders);
-        if (inFile.empty() || records_.contains(id)) return id;
+        if (inFile.empty() || (own != records_.end() && !needs_file(*own->second))) return id;
         const auto* main =
             main_folder(inFile, facts_.findings.parts(), {.provider = id.provider, .externalId = id.id});
-        const auto* record = record_with(*main);
-        return record && has_ignoring_case(file.folders, record->mainFolder) ? id_of(*record) : id;
+        const TrackedAddon found{.provider = Provider::curse_forge,
+            .externalId = std::to_string(file.projectId),
+            .folders = file.folders,
+            .mainFolder = main->folder};
+        const auto other = std::ranges::find_if(records_,
+            [&](const auto& record) { return record.first != id && is_same_addon(*record.second, found); });
+        return other == records_.end() ? id : other->first;
     }
 
     bool is_awaited(const TocInfo& folder, const AddonId& id) const {

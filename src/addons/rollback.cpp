@@ -97,7 +97,7 @@ private:
         // The only folders left may be plugins that the player made. They do not count as a version that is
         // replaced.
         isReplaced_ = have_common(own, plan_.addons) || have_common(own, change_->arriving);
-        Exchange exchange{.leaving = change_->arriving};
+        Exchange exchange{.leaving = change_->arriving, .isRestKept = true};
         renewed_ = addon.renewedFolders;
         // The change may have been the one that renewed a part of this add-on.
         if (is_of_part()) renewed_ = without(std::move(renewed_), change_->arriving);

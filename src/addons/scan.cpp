@@ -267,7 +267,9 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
         const auto* known = find_addon(list.records, row.provider, row.externalId.value_or(""));
         const auto addon =
             known ? *known : TrackedAddon{.folders = row.folders, .mainFolder = row.folders.front()};
-        offer_rollback(row, addon, snapshots, shared, known != nullptr || checkRemote);
+        // Another add-on with the same number may get the folders when the catalogues have answered.
+        const bool isAlone = std::ranges::count(list.records, row.externalId, &TrackedAddon::project) <= 1;
+        offer_rollback(row, addon, snapshots, shared, checkRemote || (known != nullptr && isAlone));
         spare_git(row, client);
         // A folder without a `.toc` file, or one that cannot be read, is there, too.
         std::erase_if(row.folders, [&](const std::string& name) {

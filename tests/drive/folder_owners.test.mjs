@@ -496,21 +496,56 @@ test("an add-on whose main folder was another one before has one row after a cha
   }
 });
 
-test("an update does not replace another add-on by the older copy in its own archive", async () => {
+test("a .zip with a new main folder belongs to the installed add-on, which keeps its catalogue and its pin", async (t) => {
+  const player = await startProgram({ outside: program.outside });
+  t.after(player.end);
+  const game = newGame("classic_era", player);
+  const addon = findAddon("name", "DBM Classic Raids");
+  const { github, versions } = addon;
+  t.after(() => (addon.versions = versions));
+  addon.versions = versions.slice(-1);
+  const identity = { provider: "git_hub", externalId: github };
+  await game.call("install_addon", identity);
+  await game.call("toggle_pin_addon", { ...identity, pinned: true });
+  addon.versions = versions;
+  const zipPath = join(player.home, "friend.zip");
+  writeFileSync(zipPath, zip(filesOf(addon, versions[0])));
+  await game.call("install_local_zip", { zipPath });
+  const rows = Object.values(await game.rows());
+  assert.deepEqual(
+    rows.map(({ provider, status, folders, hasRollback }) => [provider, status, folders.length, hasRollback]),
+    [["git_hub", "pinned", 3, true]],
+  );
+});
+
+test("an update does not replace another add-on by the copy in its own archive, if that is older or the other one is pinned", async () => {
   const game = newGame();
-  const voice = make("Wick Voice", ["WickVoice"], undefined, {
+  const folders = ["WickVoice", "WickVoice_More"];
+  const voice = make("Wick Voice", folders, undefined, {
     tocs: { WickVoice: ["Dependencies: WickMod"] },
   });
-  const mod = make("Wick Mod", ["WickMod", "WickVoice"], undefined, { bundles: { WickVoice: voice } });
+  const bundles = Object.fromEntries(folders.map((folder) => [folder, voice]));
+  const mod = make("Wick Mod", ["WickMod", ...folders], undefined, { bundles });
+  const versions = () =>
+    ["WickMod", ...folders].map((folder) => versionOf(game.place(`${folder}/${folder}.toc`)));
   await game.install(mod, "1.0");
   await game.install(voice);
   await game.install(mod);
-  assert.equal(versionOf(game.place("WickVoice/WickVoice.toc")), "2.0");
+  assert.deepEqual(versions(), ["2.0", "2.0", "2.0"]);
   const rows = Object.values(await game.rows());
   assert.deepEqual(
     rows.map(({ status }) => status),
     ["up_to_date", "up_to_date"],
   );
+  const identityOf = ({ curseforge }) => ({ provider: "curse_forge", externalId: String(curseforge) });
+  await game.call("rollback_addon", identityOf(mod));
+  assert.deepEqual(versions(), ["1.0", "2.0", "2.0"]);
+
+  await game.install(voice, "1.0");
+  await game.call("toggle_pin_addon", { ...identityOf(voice), pinned: true });
+  for (const folder of folders) bundles[folder] = { ...voice, versions: ["2.0"] };
+  await game.install(mod);
+  assert.deepEqual(versions(), ["2.0", "1.0", "1.0"]);
 });
 
 test("what is left of an add-on without its main folder is not offered as that add-on, unless it needs that folder", async () => {

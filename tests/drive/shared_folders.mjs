@@ -213,8 +213,8 @@ class World {
 
   /** A friend's collection, or a single add-on. The next scan finds out whose the folders are. */
   async installZip() {
-    // If another folder is the main one now, nobody could tell that it is the same add-on.
-    const known = this.all.filter((addon) => this.mainOf(addon) === newest(addon)[0]);
+    // If another folder is the main one now, only CurseForge can tell that it is the same add-on.
+    const known = this.all.filter((addon) => this.hasKey || this.mainOf(addon) === newest(addon)[0]);
     const chosen = new Set(
       Array.from({ length: this.random.pick([1, 3, 5]) }, () => this.random.pick(known)),
     );
