@@ -144,7 +144,8 @@ class RaidNight {
 
   constructor(flavor, start) {
     this.layout = layouts[flavor];
-    this.now = start.getTime() - start.getTimezoneOffset() * 60_000; // the game writes local time
+    this.hoursAhead = Math.round(-start.getTimezoneOffset() / 60);
+    this.now = start.getTime() + this.hoursAhead * 3_600_000; // the game writes local time
     this.roll = dice(7);
     this.players = raiders.map(([first, surname, kit], at) => {
       const guid = `Player-5821-${hex(0x0b3c51d7 + at * 977, 8)}`;
@@ -183,9 +184,11 @@ class RaidNight {
   write(event) {
     const time = new Date(this.now);
     const date = `${time.getUTCMonth() + 1}/${time.getUTCDate()}/${time.getUTCFullYear()}`;
-    // The game writes the player's clock, and behind the milliseconds how many hours that is ahead of UTC: here none.
+    // The game writes the player's clock, and behind the milliseconds how many hours that is ahead of UTC.
     const clock = [time.getUTCHours(), time.getUTCMinutes(), time.getUTCSeconds()].map(two).join(":");
-    this.lines.push(`${date} ${clock}.${String(this.now % 1000).padStart(3, "0")}0  ${event}\r\n`);
+    this.lines.push(
+      `${date} ${clock}.${String(this.now % 1000).padStart(3, "0")}${this.hoursAhead}  ${event}\r\n`,
+    );
   }
 
   event(name, from, to, ...rest) {
