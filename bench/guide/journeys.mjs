@@ -1,37 +1,37 @@
-// Measures how long players take to reach level 60 if they do what the companion's window says, if they follow the
-// route's own order, and if they leave out the elite quests. Plays eight characters, with dungeons and the experience
-// that quests give.
-//     node bench/guide/journeys.mjs
+// Measures how long players are on the road until they reach the end of the guide, and how often they cross the sea for at
+// most two quests. Some do what the companion's window says, others stray in an everyday way. Plays nine characters in
+// each of the three games, with dungeons and the experience that quests give.
+//     node bench/guide/journeys.mjs                    # takes half an hour
+//     node bench/guide/journeys.mjs window eager       # only these manners; tests/guide/journey.lua describes them
+import { games } from "../../tests/guide/evenings_game.mjs";
 import { playJourneys } from "../../tests/guide/journeys.mjs";
 
 const characters = [
   ["Orc", "WARRIOR", "Durotar", "durotar"],
   ["Orc", "WARLOCK", "Durotar", "durotar"],
+  ["Orc", "SHAMAN", "Durotar", "durotar"],
   ["Troll", "HUNTER", "Durotar", "durotar"],
+  ["Troll", "PRIEST", "Durotar", "durotar"],
   ["Tauren", "DRUID", "Mulgore", "tauren"],
-  ["Tauren", "SHAMAN", "Mulgore", "tauren"],
+  ["Tauren", "WARRIOR", "Mulgore", "tauren"],
   ["Scourge", "MAGE", "Tirisfal Glades", "durotar"],
-  ["Scourge", "PALADIN", "Tirisfal Glades", "durotar"],
-  ["Skyborne", "ROGUE", "Zephras Isle", "durotar"],
+  ["Scourge", "ROGUE", "Tirisfal Glades", "durotar"],
 ];
-const manners = ["window", "order", "modest", "alone"];
+const asked = process.argv.slice(2);
+const manners = asked.length ? asked : ["window", "eager", "busy", "dungeons", "order", "modest", "alone"];
 
-const journeys = await playJourneys(
-  manners.flatMap((manner) =>
+const columns = ["hours", "voyages", "km", "skipped", "unseen", "refused", "stayed"];
+const line = (name, cells) => console.log(name.padEnd(32), cells.map((one) => one.padStart(8)).join(""));
+
+line("all nine together", columns);
+for (const { flavor } of games) {
+  const journeys = manners.flatMap((manner) =>
     characters.map(([race, name, zone, start]) => ({ race, class: name, zone, start, manner })),
-  ),
-  4,
-);
-const columns = ["hours", "km", "skipped", "unseen", "refused", "stayed", "level"];
-const line = (name, row) =>
-  console.log(
-    name.padEnd(24),
-    columns.map((key) => row[key].toFixed(key === "hours" ? 1 : 0).padStart(8)).join(""),
   );
-console.log("".padEnd(24), columns.map((name) => name.padStart(8)).join(""));
-for (const manner of manners) {
-  const rows = journeys.filter((one) => one.manner === manner);
-  for (const row of rows) line(`${row.race} ${row.class}`, row);
-  const mean = (key) => rows.reduce((sum, row) => sum + row[key], 0) / rows.length;
-  line(`by the ${manner}`, Object.fromEntries(columns.map((key) => [key, mean(key)])));
+  const played = await playJourneys(journeys, 4, flavor);
+  for (const manner of manners) {
+    const rows = played.filter((one) => one.manner === manner);
+    const sum = (key) => rows.reduce((total, row) => total + row[key], 0).toFixed(0);
+    line(`${flavor}, ${manner}`, columns.map(sum));
+  }
 }

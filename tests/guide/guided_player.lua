@@ -158,12 +158,9 @@ function Player:workOn(id, deed)
     return true
 end
 
--- What players do with a quest. Each function returns whether the quest allowed it.
-local deeds = {}
-
-function deeds:accept(id, title)
+-- Takes a quest, if the log has room for it.
+function Player:take(id, title)
     local world = self.game.world
-    if not isOffered(world, id, not self:playsForever()) then return world.quests[id] ~= nil end
     if #world.questLog >= self.game.client.questLog then return false end
     world.quests[id] = { title = title or "Quest " .. id, objectives = self.work[id] }
     table.insert(world.questLog, id)
@@ -171,6 +168,14 @@ function deeds:accept(id, title)
     self.game:fire("QUEST_ACCEPTED", id)
     return true
 end
+
+function Player:accept(id, title)
+    if isOffered(self.game.world, id, not self:playsForever()) then return self:take(id, title) end
+    return self.game.world.quests[id] ~= nil
+end
+
+-- What players do with a quest. Each function returns whether the quest allowed it.
+local deeds = { accept = Player.accept }
 
 function deeds:objectives(id)
     local quest = self.game.world.quests[id]

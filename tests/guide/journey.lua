@@ -12,6 +12,10 @@ local function say(...) print(table.concat({ ... }, "\t")) end
 
 local player
 
+local OWN_QUEST = 900000 -- greater than the id of any quest
+-- The levels that are gained in dungeons, by the level before.
+local DUNGEON_EVENINGS = { [15] = 3, [23] = 2, [31] = 3, [39] = 2, [47] = 3, [55] = 2 }
+
 local function isElite(step)
     for _, condition in ipairs(step.conds or {}) do
         if condition == "Elite" then return true end
@@ -40,6 +44,9 @@ local manners = {
     outdoors = { leavesOut = function(step) return step.path ~= nil end }, -- does no dungeon
     behind = { isBehind = true }, -- two levels below the level of the steps
     ahead = { isAhead = true },   -- repeatedly gains two levels at another place
+    dungeons = { delves = true }, -- gains two or three levels in dungeons now and then
+    eager = { isEager = true },   -- takes every quest of the guide on sight
+    busy = { ownQuests = 8 },     -- has quests in the log that the guide does not know
     late = { isLate = true }, -- begins at this level and in this zone, after playing without the guide
     updated = {}, -- gets a new guide on the way, in which many steps have other ids
     german = { locale = "deDE" }, russian = { locale = "ruRU" }, korean = { locale = "koKR" },
@@ -57,8 +64,9 @@ local function isLeftOut(step)
 end
 
 player = Player.new { folder = folder, race = race, class = class, zone = zone, start = start,
-    level = tonumber(level) or 1, locale = ways.locale, hasPlayed = ways.isLate }
+    level = tonumber(level) or 1, locale = ways.locale, hasPlayed = ways.isLate, interface = facts.interface }
 local game, world = player.game, player.game.world
+for own = 1, ways.ownQuests or 0 do player:take(OWN_QUEST + own, "Errand " .. own) end
 
 -- The towns to which travel steps lead.
 local towns = {}
@@ -98,6 +106,20 @@ local function crossTo(place, x, y)
     earn(distance * fights * facts.fight[world.player.level])
 end
 
+-- Takes the quests that somebody near the player offers.
+local SIGHT = 5
+local function takeOnSight()
+    local place, x, y = player.zone, (world.x or 0) * 100, (world.y or 0) * 100
+    for _, step in ipairs(player.route) do
+        local giver = step.cat == "accept" and step.locs and step.locs[1]
+        local isSeen = giver and giver.x and giver.z == place
+            and (giver.x - x) ^ 2 + (giver.y - y) ^ 2 < SIGHT ^ 2
+        for _, id in ipairs(isSeen and step.qids or {}) do
+            player:accept(id, not step.qids[2] and player.guide.extractStepQuestTitle(step))
+        end
+    end
+end
+
 -- The game only reports a new place at its border, some steps before the end of the way. Dungeons have no
 -- coordinates. Only the first place of a step counts for the way, because the others are around it.
 local isCounted = false
@@ -135,6 +157,7 @@ end
 local worked = {}
 local function takeRewards(step, quests, completed)
     for _, quest in ipairs(quests) do
+        say("quest", quest)
         if step.cat == "objectives" and not worked[quest] then
             worked[quest] = true
             earnFrom(facts.work, quest)
@@ -188,7 +211,10 @@ local function follow(step)
     local quests = player.guide.getStepRequiredQuests(step, player.settings)
     if isDone then takeRewards(step, quests, completed) end
     settle(step, isDone, levelBefore)
+    if ways.isEager then takeOnSight() end
     if ways.isAhead and world.player.level % 12 == 0 then fight(world.player.level + 2) end
+    local delved = ways.delves and DUNGEON_EVENINGS[world.player.level]
+    if delved then fight(world.player.level + delved) end
     if isDone and ways.after then ways:after(step, quests) end
 end
 
@@ -289,10 +315,12 @@ end
 local shown, fullest, clicks = {}, 0, 0
 for _ = 1, 3 * #player.route do
     local seen = game:seen()
-    if seen:find("Route 100% Complete!", 1, true) then break end
+    if seen:find("Route 100% Complete!", 1, true) or seen:find("Outland begins", 1, true) then break end
     local step = player.route[nextStep()]
     if not step then
-        fight(assert(tonumber(seen:match "Level to (%d+)"), seen))
+        local goal = assert(tonumber(seen:match "Level to (%d+)"), seen)
+        say("idle", (facts.levelStart[goal] - experience) / (facts.levelStart[goal] - facts.levelStart[goal - 1]))
+        fight(goal)
     elseif isLeftOut(step) then
         clicks = clicks + 1
         game:click "Skip"

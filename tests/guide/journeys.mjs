@@ -9,15 +9,17 @@ import { killExperience, levelStart, questExperience } from "../../tools/guide/e
 import { fightEvery, killsExperience, quests } from "../../tools/guide/quests.mjs";
 import { cities, flightMasters, maps, placeOf, roads, straight } from "../../tools/guide/world.mjs";
 import { clientAt, startProgram } from "../drive/program.mjs";
+import { games } from "./evenings_game.mjs";
 
 const metres = 0.9144; // in a yard
 
 /** The guide as the program writes it for the game, and the experience that quests give at each level. */
-async function writeGuide(folder) {
+async function writeGuide(folder, flavor) {
   const program = await startProgram();
-  const path = join(program.home, "game/_forever_");
+  const game = games.find((one) => one.flavor === flavor);
+  const path = join(program.home, "game", game.folder);
   mkdirSync(join(path, "Interface"), { recursive: true });
-  const client = clientAt(path, "forever");
+  const client = clientAt(path, flavor);
   await program.call("install_companion_addon", { client });
   cpSync(join(client.addonsPath, "TallowickCompanion_Guide"), folder, { recursive: true });
   await program.end();
@@ -36,7 +38,7 @@ async function writeGuide(folder) {
   const widths = wilds.map(([zone, { width }]) => `[${JSON.stringify(zone)}]=${width / fightEvery}`);
   writeFileSync(
     join(folder, "facts.lua"),
-    `return {levelStart=${list(levelStart.slice(1))},handIn=${table(questExperience)},work=${table(killsExperience)},
+    `return {interface=${game.interface},levelStart=${list(levelStart.slice(1))},handIn=${table(questExperience)},work=${table(killsExperience)},
     fight=${list(fights)},across={${widths}}}`,
   );
 }
@@ -46,15 +48,27 @@ function seconds(from, to, flights, level) {
   return Math.min(roads([from, to], flights, level).seconds(0, 1), 3600);
 }
 
+const areApart = (one, other) => maps.get(one.zone)?.continent !== maps.get(other.zone)?.continent;
+
 /** Adds up the lines that were printed about a player's way. */
 function measure(lines) {
-  const total = { hours: 0, km: 0, faults: [], hoursAt: [] }; // the hours that were needed for each level
+  // `hoursAt` has the hours that were needed for each level, `voyages` the journeys over the sea for at most two quests.
+  const total = { hours: 0, km: 0, voyages: 0, idle: 0, faults: [], hoursAt: [] };
   const flights = new Set();
-  let here = null;
+  let here = null,
+    quests = null; // since the last journey over the sea
   for (const [what, ...cells] of lines.map((line) => line.split("\t"))) {
     if (what === "end") {
       const [level, skipped, unseen, refused, stayed, fullest, clicks] = cells.map(Number);
       return { ...total, level, skipped, unseen, refused, stayed, fullest, clicks };
+    }
+    if (what === "quest") {
+      quests?.add(cells[0]);
+      continue;
+    }
+    if (what === "idle") {
+      total.idle += Number(cells[0]);
+      continue;
     }
     if (what !== "to" && what !== "flight") {
       total.faults.push([what, ...cells].join(" "));
@@ -69,6 +83,10 @@ function measure(lines) {
       continue;
     }
     if (here?.zone === zone) total.km += (straight(here, spot) * metres) / 1000;
+    if (here && areApart(here, spot)) {
+      if (quests?.size <= 2) total.voyages++;
+      quests = new Set();
+    }
     if (here) total.hours += seconds(here, spot, flights, level) / 3600;
     here = spot;
     for (let reached = total.hoursAt.length; reached <= level; reached++)
@@ -80,23 +98,23 @@ function measure(lines) {
 const run = promisify(execFile);
 
 /**
- * Plays the journeys, some at once. Each is { race, class, zone, start, manner, level }, as journey.lua knows them, and
- * comes back with what was measured.
+ * Plays the journeys in one game, some at once. Each is { race, class, zone, start, manner, level }, as journey.lua knows
+ * them, and comes back with what was measured.
  */
-export async function playJourneys(journeys, atOnce) {
+export async function playJourneys(journeys, atOnce, flavor = "forever") {
   const wordsOf = ({ manner, level }) => [manner, ...(level ? [level] : [])];
-  const told = await playAll("journey.lua", journeys, wordsOf, atOnce);
+  const told = await playAll("journey.lua", journeys, wordsOf, atOnce, flavor);
   return journeys.map((one, i) => ({ ...one, ...measure(told[i]) }));
 }
 
 /** Plays quests that are done in parts. Each is { race, class, zone, start, quest }. Returns the complaints. */
 export async function playParts(quests, atOnce) {
-  const told = await playAll("parts.lua", quests, ({ quest }) => [quest], atOnce);
+  const told = await playAll("parts.lua", quests, ({ quest }) => [quest], atOnce, "forever");
   return quests.flatMap(({ quest }, i) => told[i].filter(Boolean).map((text) => `${quest}: ${text}`));
 }
 
 /** Starts a script for each character, some at once. Returns the lines that they print. */
-async function playAll(script, characters, wordsOf, atOnce) {
+async function playAll(script, characters, wordsOf, atOnce, flavor) {
   const folder = mkdtempSync(join(tmpdir(), "journeys-"));
   const told = [];
   const waiting = [...characters.entries()];
@@ -109,7 +127,7 @@ async function playAll(script, characters, wordsOf, atOnce) {
     }
   };
   try {
-    await writeGuide(folder);
+    await writeGuide(folder, flavor);
     await Promise.all(Array.from({ length: atOnce }, work));
   } finally {
     rmSync(folder, { recursive: true, force: true });
