@@ -696,7 +696,6 @@ test("whoever is there with a quest does it as soon as that can be done", functi
     game:fire("QUEST_ACCEPTED", 788)
     game:advance(1)
     sees(game, "#1 · Lv 14 · A")
-    sees(game, "Turn in Teeth", true)
 end)
 
 test("what the guide skipped by itself comes back, what the player skipped does not", function()
@@ -1028,21 +1027,23 @@ test("a row skips ahead in one action that can be undone", function()
     same("", statuses(game))
 end)
 
-test("the next best step comes first, unless it cannot be done yet", function()
+-- The first quest is elsewhere, and no journey leads there. The last step may come before it.
+test("whoever has left the route first does what it has here, if that can be done", function()
     local here, far = ',locs={{n="Y",z="Durotar"}}', ',locs={{n="Y",z="Ashenvale"}}'
     local turnIn, work = 'cat="turn-in",txt="Turn in Near.",qids={2}', 'cat="objectives",txt="Hunt.",qids={2}'
     local accept = 'cat="accept",txt="Accept Near.",qids={2}'
     local begun = { title = "Near", objectives = { { text = "Boar slain: 3/8" } } }
     local complete = { title = "Near", complete = true }
     local otherTurnIn = 'cat="turn-in",txt="Turn in Other.",qids={3}'
+    local journey = 'cat="travel",txt="Fly to Astranaar."' .. far
     for number, case in ipairs {
-        { turnIn .. far, complete, true }, { turnIn, complete, true }, { turnIn, begun, false },
+        { turnIn .. far, complete, false }, { turnIn .. here, complete, true },
         { turnIn .. here, begun, false }, { turnIn .. here, { title = "Near" }, true },
         { work .. here, begun, true }, { work .. far, begun, false }, { work .. here, nil, false },
-        { accept .. here, nil, true }, { accept .. far, nil, false },
+        { accept .. here, nil, true }, { accept .. far, nil, false }, { accept .. here, nil, false, journey },
         { accept .. here, nil, true, otherTurnIn }, { accept .. here, nil, false, otherTurnIn, "[2]={{3}}" },
-        { 'cat="train",txt="Train level 10 skills."', nil, true },
-        { 'cat="train",txt="Train level 11 skills."', nil, false },
+        { 'cat="train",txt="Train level 10 skills."' .. here, nil, true },
+        { 'cat="train",txt="Train level 11 skills."' .. here, nil, false },
     } do
         local steps = notes(9, 10)
         steps[1] = 'cat="accept",sec="A",txt="Accept Far from X.",lvl=10,qids={1}' .. far
@@ -1055,22 +1056,42 @@ test("the next best step comes first, unless it cannot be done yet", function()
     end
 end)
 
-test("the route keeps its order where the player is, and on the way elsewhere", function()
+test("before the route leads away, quests are done that were taken earlier than it says", function()
     local here, far = ',locs={{n="Y",z="Durotar"}}', ',locs={{n="Y",z="Ashenvale"}}'
-    local accept = 'cat="accept",txt="Accept First.",qids={1}'
-    local other = 'cat="accept",txt="Accept Other.",qids={3}'
-    for number, case in ipairs {
-        { accept .. here, true }, { accept .. far, false }, { accept, true },
-        { 'cat="travel",txt="Fly to Astranaar."' .. far, true },
-        { 'cat="turn-in",txt="Turn in Unknown.",qids={1}' .. here, false },
+    local turnIn = 'cat="turn-in",txt="Turn in Near.",qids={2}' .. here
+    local accept = 'cat="accept",txt="Accept Near.",qids={2}' .. here
+    local journey = 'cat="travel",txt="Fly."' .. far
+    for steps, number in pairs {
+        [{ 'cat="accept",txt="Accept Other.",qids={1}' .. here, journey, accept, turnIn }] = "#1",
+        [{ journey, 'cat="accept",txt="Accept Far.",qids={1}' .. far, accept, turnIn }] = "#4",
+        [{ accept, journey, 'cat="accept",txt="Accept Far.",qids={1}' .. far, turnIn }] = "#2",
     } do
-        local steps = notes(9, 10)
-        steps[1], steps[2] = 'sec="A",lvl=10,' .. case[1], 'sec="A",lvl=10,' .. other .. far
-        steps[9] = 'sec="A",lvl=10,cat="turn-in",txt="Turn in Near.",qids={2}' .. here
+        for index, step in ipairs(steps) do steps[index] = 'sec="A",lvl=10,' .. step end
         local game = play(steps)
         game.world.questLog, game.world.quests[2] = { 2 }, { title = "Near", complete = true }
         resume(game, 'begun = "done"', 10)
-        same(case[2] and "#1" or "#9", game:seen():match "#%d+", number)
+        same(number, game:seen():match "#%d+")
+    end
+end)
+
+test("with a full quest log, the quests in it come first: those here, and then those elsewhere", function()
+    local function at(zone) return (',sec="A",lvl=10,locs={{n="Y",z="%s"}}'):format(zone) end
+    for number, case in ipairs {
+        { size = 3, zone = "Durotar", next = "#1" }, { size = 2, zone = "Durotar", next = "#5" },
+        { size = 2, zone = "Feralas", next = "#2" }, { size = 2, zone = "Ashenvale", next = "#3" },
+    } do
+        local game = play {
+            'cat="accept",txt="Accept New.",qids={1}' .. at "Durotar",
+            'cat="travel",txt="Fly to Astranaar."' .. at "Ashenvale",
+            'cat="turn-in",txt="Turn in Far.",qids={2}' .. at "Ashenvale",
+            'cat="travel",txt="Fly to Orgrimmar."' .. at "Durotar",
+            'cat="turn-in",txt="Turn in Near.",qids={3}' .. at "Durotar",
+        }
+        append(game, "TallowickGuideData.questLogSize = " .. case.size)
+        game.world.questLog, game.world.zone = { 2, 3 }, case.zone
+        for id = 2, 3 do game.world.quests[id] = { title = "Quest " .. id, complete = true } end
+        resume(game, 'begun = "done"', 10)
+        same(case.next, game:seen():match "#%d+", number)
     end
 end)
 
@@ -1098,9 +1119,9 @@ test("only a quest that follows another one waits for its turn-in", function()
     end
 end)
 
-test("who arrives has done the step that led there, whatever is best there", function()
+test("who arrives has done the step that led there, although an earlier one is open", function()
     local game = play {
-        'cat="accept",sec="A",txt="Accept Far from X.",lvl=10,qids={1},locs={{n="X",z="Ashenvale"}}',
+        'cat="turn-in",sec="A",txt="Turn in Far to X.",lvl=10,qids={1},locs={{n="X",z="Ashenvale"}}',
         'cat="travel",sec="A",txt="Travel to Tirisfal Glades.",lvl=10,locs={{n="Tower",z="Durotar"}}',
         'cat="accept",sec="A",txt="Accept Near from Y.",lvl=10,qids={2},locs={{n="Y",z="Tirisfal Glades"}}',
     }

@@ -319,7 +319,8 @@ for _ = 1, 3 * #player.route do
     local step = player.route[nextStep()]
     if not step then
         local goal = assert(tonumber(seen:match "Level to (%d+)"), seen)
-        say("idle", (facts.levelStart[goal] - experience) / (facts.levelStart[goal] - facts.levelStart[goal - 1]))
+        local needed = facts.levelStart
+        say("idle", (needed[goal] - experience) / (needed[goal] - needed[goal - 1]))
         fight(goal)
     elseif isLeftOut(step) then
         clicks = clicks + 1

@@ -77,36 +77,20 @@ TEST(NextSteps, StayWhereTheCharacterIsAfterThePositionWasSetBack) {
     EXPECT_EQ(next.front(), '4') << "the character has not moved, although the first quest counts as done";
 }
 
-TEST(NextSteps, OfAFullQuestLogLoseNoQuests) {
-    std::vector<GuideStep> steps{sample_step("later", "'category':'turn-in','questId':1,'targetLevel':5"),
-        sample_step("new", "'category':'accept','questId':2,'targetLevel':5")};
-    for (int i = 0; i != 30; ++i) steps.push_back(sample_step("done" + std::to_string(i)));
-    steps.push_back(sample_step("far", "'category':'turn-in','questId':3,'targetLevel':5"));
-    auto guide = guide_with(steps);
+TEST(NextSteps, OfAFullQuestLogEndItsQuestsAndAtLastThePostponedOnes) {
+    auto guide = guide_with({sample_step("later", "'category':'turn-in','questId':1,'targetLevel':5"),
+        sample_step("new", "'category':'accept','questId':2,'targetLevel':5"),
+        sample_step("far", "'category':'turn-in','questId':3,'targetLevel':5")});
     guide.questLogSize = 2;
-    auto live = seen(5);
-    live.activeQuests = {{1, true}, {3, true}};
-    const auto look = [&](const std::string& status) {
-        StepStatuses progress{{"later", status}};
-        for (const auto& step : steps) {
-            if (step.id.starts_with("done")) progress[step.id] = "done";
-        }
+    const auto look = [&](const std::string& status, std::uint32_t other) {
+        const StepStatuses progress{{"later", status}};
+        auto live = seen(5);
+        live.activeQuests = {{1, true}, {other, true}};
         return split(list_next(guide, {.progress = progress, .live = live, .told = progress}), ' ').front();
     };
-    EXPECT_EQ(look("skipped"), "far");
-    EXPECT_EQ(look("deferred"), "later") << "else the new quest would be left behind";
-}
-
-TEST(NextSteps, BeginWithAFinishedQuestAfterADungeon) {
-    const std::string at = ",'targetLevel':5,'locations':[{'name':'','zone':'";
-    const auto guide =
-        guide_with({sample_step("new", "'category':'accept','questId':1" + at + "The Barrens'}]"),
-            sample_step("inside", "'category':'objectives','questId':2,'section':'Ragefire Chasm'"),
-            sample_step("finished", "'category':'turn-in','questId':2" + at + "Orgrimmar'}]")});
-    const StepStatuses progress{{"inside", "done"}};
-    auto live = seen(5, "Ragefire Chasm");
-    live.activeQuests = {{2, true}};
-    EXPECT_EQ(list_next(guide, {.progress = progress, .live = live, .told = progress}), "finished new");
+    EXPECT_EQ(look("deferred", 3), "far");
+    EXPECT_EQ(look("deferred", 4), "later");
+    EXPECT_EQ(look("skipped", 4), "new") << "the player has to make room";
 }
 
 TEST(NextSteps, DoNotLeadToADungeonThatWasPostponed) {

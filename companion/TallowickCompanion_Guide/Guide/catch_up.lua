@@ -67,7 +67,7 @@ function Journey:sweepBehindFrontier(level, catchUp, isFromFormer)
         local hasQuests = self.route.quests[position][1] ~= nil
         local isNew = isFromFormer and step.new and not hasQuests
         local isRead = step.cat == "note" and not hasQuests
-        local isOver = level <= 0 or (step.lvl or 0) < level or isRead
+        local isOver = (level <= 0 or (step.lvl or 0) < level or isRead) and not readStep(step).flightPath
         -- Once the character has moved on, notes and journeys behind it are over, even if they were reopened.
         local isGone = isRead or isOver and guide.isWay(step) and step.id ~= self.own.chosen
         if isGone then self.keptOpen[step.id] = nil end

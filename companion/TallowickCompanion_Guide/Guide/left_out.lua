@@ -145,27 +145,6 @@ function Journey:findSkippedWith(position)
     return skipped
 end
 
--- Whether the character can do a step in its zone now, for a quest that it took earlier than the route says.
-function Journey:isAhead(position, quest, level)
-    local step, first = self.steps[position], self.steps[self.route.byQuest[quest][1]]
-    local isReady = step.cat == "turn-in" and guide.isReadyToTurnIn or isTaken
-    return guide.isLocked(step, level) and guide.isLocked(first, level) and not step.path
-        and step.cat ~= "accept" and step.min ~= nil and step.min <= level and guide.isHere(step)
-        and guide.all(self:currentQuests(position), self.quests, isReady)
-end
-
--- The first step that can be done early, as isAhead() tells.
-function Journey:findAhead(level)
-    local best
-    for quest in pairs(self.quests.active) do
-        for _, position in ipairs(self.route.byQuest[quest] or NONE) do
-            local isOpen = not self.statuses[position] and position < (best or math.huge)
-            if isOpen and self:isAhead(position, quest, level) then best = position end
-        end
-    end
-    return best
-end
-
 -- The names of left-out quests in the quest log. The player can abandon them.
 function Journey:questsToAbandon()
     local names = {}

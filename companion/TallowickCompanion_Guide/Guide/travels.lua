@@ -24,11 +24,12 @@ end
 function Travels:hasQuests(position) return self.quests[position][1] ~= nil end
 
 -- Whether a step is worth a journey.
-function Travels:isDeed(position)
-    local deeds = self.journey.route.deeds
+function Journey:isDeed(position)
+    local deeds = self.route.deeds
     if deeds[position] == nil then
         local step = self.steps[position]
-        deeds[position] = self:hasQuests(position) or isEntrance(step) or readStep(step).reachLevel ~= nil
+        deeds[position] = self.route.quests[position][1] ~= nil or isEntrance(step)
+            or readStep(step).reachLevel ~= nil
     end
     return deeds[position]
 end
@@ -120,11 +121,13 @@ function Travels:isLeft(position)
 end
 
 -- Whether a journey, a dungeon's entrance, a shop or alike is over, although nobody has marked it: the
--- character has done the quests there and has gone on, at least to the step `front`.
+-- character has done the quests there and has gone on, at least to the step `front`. Lessons and flight paths
+-- are still worth it.
 function Travels:isPast(position, front)
     local step, first = self.steps[position], position
     local isDungeon = isEntrance(step)
-    if step.cat == "train" or self:isDeed(position) and not isDungeon then return false end
+    if step.cat == "train" or readStep(step).flightPath then return false end
+    if self.journey:isDeed(position) and not isDungeon then return false end
     local following = isDungeon and #self.steps + 1 or self:findNextWay(position)
     if not isDungeon and following >= front then return false end
     while not (isDungeon or isWay(step) or first == 1 or isWay(self.steps[first - 1])) do
@@ -159,7 +162,7 @@ end
 
 -- Adds the next open step.
 function Travels:add(position, isChosen)
-    if isChosen or self:isDeed(position) then
+    if isChosen or self.journey:isDeed(position) then
         local isEntry = not self:hasQuests(position) and isEntrance(self.steps[position])
         if isEntry and not isChosen and self:isVisited(position) then return end
         if self.waiting[1] then self:leadTo(position) end
