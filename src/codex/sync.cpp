@@ -107,24 +107,52 @@ private:
 
     // Returns false if the file has no data of the companion.
     bool collect(std::string bytes, const std::string& name, const std::string& fileDigest) {
-        const auto database = parse_recordings(std::move(bytes), {"codex", "characters", "game"});
+        const auto database =
+            parse_recordings(std::move(bytes), {"codex", "characters", "game", "elsewhere"});
         if (!database || !((*database)->find("codex") || (*database)->find("characters"))) return false;
-        const auto& codex = (*database)->table("codex");
-        const auto flavor = trim(codex.text("flavor"));
+        const auto flavor = trim((*database)->table("codex").text("flavor"));
         if (!flavor.empty()) flavor_ = normalize_codex_flavor(client_.flavor, flavor);
-        const auto game = flavor_of(**database);
+        const auto games = recorded_games(**database);
+        set_aside(name, flavor_of(games.front().game));
+        for (const auto& [game, recordings] : games) {
+            const auto of_game = [&](const std::string& text) {
+                return &recordings == &**database ? text : name_elsewhere(text, game);
+            };
+            collect_game(recordings, flavor_of(game), of_game(name), of_game(fileDigest));
+        }
+        return true;
+    }
 
+    // If a file has recordings of several games, each has a cursor. The one of the game that was played last
+    // has the file's name.
+    static std::string name_elsewhere(const std::string& name, std::string_view game) {
+        return name + "/" + std::string(game);
+    }
+
+    // Renames the cursor of a file if the player has gone on in another game.
+    void set_aside(const std::string& name, const std::string& game) {
+        const auto known = ledger_.files.find(name);
+        const auto former = known == ledger_.files.end() ? "" : known->second.cachedFlavor;
+        if (former.empty() || former == game) return;
+        auto cursor = std::move(known->second);
+        ledger_.files.erase(known);
+        ledger_.files.insert_or_assign(name_elsewhere(name, former), std::move(cursor));
+    }
+
+    void collect_game(const LuaTable& recordings, const std::string& game, const std::string& name,
+        const std::string& digest) {
         // If the player went on playing with copies of a file, several cursors may know its beginning. The
         // one that has read the least after that fits best.
+        const auto& codex = recordings.table("codex");
         take_over(name, [&](const auto& file) {
             const auto common = common_time(codex, file.second, !is_there(file.first));
             return common ? Closeness(common, ~newest_time(file.second)) : Closeness();
         });
         auto& cursor = ledger_.files[name];
-        cursor.lastFileSha256 = fileDigest;
-        cursor.cachedFlavor = flavor_;
+        cursor.lastFileSha256 = digest;
+        cursor.cachedFlavor = game;
         auto& found = found_[game];
-        found.digests.push_back(fileDigest);
+        found.digests.push_back(digest);
         if (!found.realm) found.realm = lua_trimmed_string(codex.text("realm"));
         // The data were recorded for another ledger, which counts them: the one of another machine, or one
         // that was lost. The characters in it may belong to somebody else whose settings the player has
@@ -137,18 +165,16 @@ private:
         };
         auto& newest = ledger_.characterTimes[game];
         collect_armory_characters(
-            (*database)->table("characters"), found.realm, are_ours, cursor, newest, found.characters);
+            recordings.table("characters"), found.realm, are_ours, cursor, newest, found.characters);
         CodexRecords records;
         collect_codex_records(codex, cursor, records, !is_ours(ledger));
-        leave_out_readers(**database, records.quests);
+        leave_out_readers(recordings, records.quests);
         translate_zones(codex.table("zoneMaps"), records);
         found.records.add(std::move(records));
-        return true;
     }
 
-    // The server's name for the game that a file's recordings are of. Test realms have names of their own.
-    std::string flavor_of(const LuaTable& database) const {
-        const auto game = recorded_game(database);
+    // The server's name for a game in the client's files. Test realms have names of their own.
+    std::string flavor_of(std::string_view game) const {
         const bool isOwn = game.empty() || game == traits_of(client_.flavor).scope;
         return isOwn ? flavor_ : std::string(game);
     }

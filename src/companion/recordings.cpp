@@ -19,6 +19,11 @@ bool is_of_companion(std::string_view fileName) {
     return equal_ignoring_case(fileName, "TallowickCompanion.lua");
 }
 
+bool is_game(std::string_view name) {
+    constexpr auto known = describe(Type<Flavor>{}).texts;
+    return std::ranges::find(known, name) != known.end();
+}
+
 }  // namespace
 
 std::vector<CompanionSavedVariables> find_companion_saved_variables(const WowClient& client) {
@@ -35,15 +40,18 @@ std::optional<LuaFile> parse_recordings(
         std::move(savedVariables), "TallowickCompanionDB", {members.begin(), members.size()});
 }
 
-std::string_view recorded_game(const LuaTable& recordings) {
-    constexpr auto known = describe(Type<Flavor>{}).texts;
-    const auto game = recordings.text("game");
-    return std::ranges::find(known, game) == known.end() ? std::string_view() : game;
+std::vector<GameRecordings> recorded_games(const LuaTable& recordings) {
+    const auto last = recordings.text("game");
+    std::vector<GameRecordings> games{{is_game(last) ? last : "", recordings}};
+    for (const auto& entry : recordings.table("elsewhere")) {
+        if (is_game(entry.key()) && entry.key() != last) games.push_back({entry.key(), entry.table()});
+    }
+    return games;
 }
 
 const LuaTable& recordings_of(const LuaTable& recordings, Flavor flavor) {
-    const auto game = recorded_game(recordings), own = traits_of(flavor).scope;
-    const bool isOwn = game.empty() || game == own || flavor == Flavor::unknown;
+    const auto last = recorded_games(recordings).front().game, own = traits_of(flavor).scope;
+    const bool isOwn = last.empty() || last == own || flavor == Flavor::unknown;
     return isOwn ? recordings : recordings.table("elsewhere").table(own);
 }
 

@@ -27,13 +27,18 @@ std::vector<CompanionSavedVariables> find_companion_saved_variables(const WowCli
 std::optional<LuaFile> parse_recordings(
     std::string savedVariables, std::initializer_list<std::string_view> members);
 
-// The game that the recordings are of, as the companion names it: "classic_era", for example. Empty in older
-// files. It may be another one than that of the client, because players copy their settings and share them
-// between games.
-std::string_view recorded_game(const LuaTable& recordings);
+// What was recorded in one game. The game's name is that of its client: "classic_era", for example.
+struct GameRecordings {
+    std::string_view game;
+    const LuaTable& recordings;
+};
 
-// What was recorded in the client's own game: the recordings, or a part of them with `characters` and
-// `lootCouncil` if the file was last used in another game. Needs the members `game` and `elsewhere`.
+// Players copy their settings and share them between games. So one file may have recordings of several games,
+// each with the members `codex`, `characters` and `lootCouncil`. Those of the game that was played last come
+// first; in older files their game is empty. Needs the members `game` and `elsewhere`.
+std::vector<GameRecordings> recorded_games(const LuaTable& recordings);
+
+// What was recorded in the client's own game.
 const LuaTable& recordings_of(const LuaTable& recordings, Flavor flavor);
 
 // The names of all items that the companion has seen, by item id.

@@ -621,6 +621,34 @@ TEST_F(CodexSync, SendsWhatWasRecordedUnderItsOwnGame) {
     }
 }
 
+// Era is played, then Anniversary before the next sync, then Era again. Both have the same creatures.
+TEST_F(CodexSync, CountsWhatEachGameHasRecordedInASharedFile) {
+    const auto recorded = [](const std::string& name, int kills, int time) {
+        return R"(codex = { origin = ")" + name + R"(", npcs = { [7] = { name = "Wolf", kills = )" +
+               std::to_string(kills) + ", ts = " + std::to_string(time) +
+               R"( } } }, characters = { ["Realm - )" + name + R"("] = { level = 10 } })";
+    };
+    const auto play = [&](const std::string& game, const std::string& now, const std::string& elsewhere) {
+        write_file(saved(),
+            "TallowickCompanionDB = { game = \"" + game + "\", " + now + ", elsewhere = { " + elsewhere +
+                " } }\n");
+        accepted = {};
+        sync();
+        return accepted.kills["Wolf"];
+    };
+    const auto in = [](const std::string& game, const std::string& recordings) {
+        return game + " = { " + recordings + " }";
+    };
+    const std::string era = "classic_era", anniversary = "classic_anniversary";
+    EXPECT_EQ(play(era, recorded("Berta", 5, 100), ""), 5);
+    EXPECT_EQ(play(anniversary, recorded("Anna", 2, 300), in(era, recorded("Berta", 8, 200))), 2 + 3);
+    EXPECT_THAT(accepted.text, HasSubstr("\"name\":\"Anna\""));
+    EXPECT_THAT(accepted.text, Not(HasSubstr("\"name\":\"Berta\"")));
+    EXPECT_EQ(play(era, recorded("Berta", 9, 400), in(anniversary, recorded("Anna", 2, 300))), 1);
+    EXPECT_EQ(play(anniversary, recorded("Anna", 6, 500), in(era, recorded("Berta", 9, 400))), 4);
+    EXPECT_THAT(accepted.text, Not(HasSubstr(era)));
+}
+
 TEST_F(CodexSync, TellsZonesInEnglish) {
     const auto boar = [](int id, const std::string& zone) {
         return "[\"" + std::to_string(id) + "\"] = { name = \"Eber\", zone = \"" + zone +

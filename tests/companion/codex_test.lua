@@ -56,6 +56,47 @@ test("settings from another game bring nothing that was recorded there", functio
     same(origin, select(2, take(era, 20506)).origin)
 end)
 
+-- Adds creatures to the present store. All of their drops are different.
+local function fillStore(game, first, last)
+    local npcs = game.env.TallowickCompanionDB.codex.npcs
+    for id = first, last do
+        local npc = { id = id, name = "Creature " .. id, ts = id, drops = {} }
+        for drop = id * 100, id * 100 + 99 do npc.drops[tostring(drop)] = drop end
+        npcs[tostring(id)] = npc
+    end
+end
+
+test("games that share their settings keep what each has recorded, as long as there is room", function()
+    local ERA, ANNIVERSARY = 11509, 20506
+    local game = Game.new()
+    local function enter(interface)
+        game.world.player.guid = "Player-" .. interface .. "-0000C0DE"
+        game.world.player.name = "Thrall" .. interface
+        game:login(interface):advance(5)
+    end
+    local function namesIn(characters)
+        local names = {}
+        for _, character in pairs(characters) do names[#names + 1] = character.name end
+        return names
+    end
+    enter(ERA)
+    fillStore(game, 1, 700)
+    local origin = codex(game).origin
+    enter(ANNIVERSARY)
+    local saved = game:logout().TallowickCompanionDB
+    same({ nil, { "Thrall20506" } }, { next(saved.codex.npcs), namesIn(saved.characters) })
+    local era = saved.elsewhere.classic_era
+    same({ origin, "Creature 700", { "Thrall11509" } },
+        { era.codex.origin, era.codex.npcs["700"].name, namesIn(era.characters) })
+    enter(ERA)
+    same(origin, codex(game).origin)
+
+    enter(ANNIVERSARY)
+    fillStore(game, 701, 1400)
+    saved = game:logout().TallowickCompanionDB
+    same({ nil, true }, { saved.elsewhere.classic_era.codex, saved.codex.npcs["701"] ~= nil })
+end)
+
 test("what an older companion has recorded is mended when it is seen again", function()
     local game = Game.new()
     game.world.items[1168] = { name = "Skullflame Shield", icon = 3, equipLoc = "INVTYPE_SHIELD",
@@ -610,12 +651,7 @@ end)
 test("a store that the game could not load again loses its oldest records", function()
     local game = play()
     game:advance(5)
-    local npcs = game.env.TallowickCompanionDB.codex.npcs
-    for id = 1, 1400 do
-        local npc = { id = id, name = "Creature " .. id, ts = id, drops = {} }
-        for drop = id * 100, id * 100 + 99 do npc.drops[tostring(drop)] = drop end
-        npcs[tostring(id)] = npc
-    end
+    fillStore(game, 1, 1400)
     game:type("/tc disable codex")
     local kept = codex(game).npcs
     same({ nil, true }, { kept["1"], kept["1400"] ~= nil })

@@ -23,17 +23,20 @@ local function lastGameOf(database)
     return textOr(database.game) or version > 0 and core.gameOfVersion(version).client or nil
 end
 
-local function copyOf(value)
-    if type(value) ~= "table" then return value end
-    local copy = {}
-    for key, member in pairs(value) do copy[key] = copyOf(member) end
-    return copy
+-- Whether one of these characters is on the realm of the present one. Realms have different numbers in each
+-- game, and the number is a part of the characters' GUIDs.
+local function areOfThisRealm(characters)
+    local realm = textOr(ask(UnitGUID, "player"), ""):match("^Player%-%d+%-")
+    for _, record in pairs(type(characters) == "table" and characters or {}) do
+        local guid = type(record) == "table" and textOr(record.guid, "") or ""
+        if realm and guid:sub(1, #realm) == realm then return true end
+    end
+    return false
 end
 
 -- Players copy their settings from one game to another, or share them between several. Records of another
--- game must not be used here. So its characters and awards wait in `elsewhere` until that game is played
--- again. The first login in a later expansion may be the same client after an update, and goes on with the
--- records.
+-- game must not be used here. So they wait in `elsewhere` until that game is played again. The desktop reads
+-- them there, too. The same client after an update to a later expansion goes on with its records.
 local function changeGame(database)
     local version, last = core.getClientTocVersion(), lastGameOf(database)
     if version == 0 then return end
@@ -41,12 +44,14 @@ local function changeGame(database)
     database.game = game
     if not last or last == game then return end
     local elsewhere = ensureTable(database, "elsewhere")
-    local own = elsewhere[game]
-    elsewhere[game] = nil
-    elsewhere[last] = { characters = database.characters, lootCouncil = database.lootCouncil }
-    if not own and isLater(game, last) then own = copyOf(elsewhere[last]) else database.codex = nil end
-    own = own or {}
-    database.characters, database.lootCouncil = own.characters, own.lootCouncil
+    if not elsewhere[game] and isLater(game, last) and areOfThisRealm(database.characters) then return end
+    local own = elsewhere[game] or {}
+    elsewhere[game], elsewhere[last] = nil, {}
+    for _, member in ipairs { "characters", "lootCouncil", "codex" } do
+        elsewhere[last][member], database[member] = database[member], own[member]
+    end
+    -- This is a count of the whole file, which has changed meanwhile.
+    if type(database.codex) == "table" then database.codex.constants = nil end
 end
 
 local openDatabase

@@ -157,12 +157,22 @@ local function useAll(uses, content, change)
     return different
 end
 
+-- Removes what was recorded in other games until the file is small enough. The desktop has mostly read it.
+local function dropElsewhere(codex, uses)
+    for _, records in pairs(core.ensureDB().elsewhere or {}) do
+        if codex.constants <= MAX_CONSTANTS then return end
+        codex.constants = codex.constants + useAll(uses, { codex = records.codex }, -1)
+        records.codex = nil
+    end
+end
+
 function collector.keepLoadable()
     if type(core.ensureDB().codex) ~= "table" then return end
     local codex = collector.ensureCodexStore()
     if codex.constants and codex.constants <= MAX_CONSTANTS then return end
     local uses = {}
     codex.constants = useAll(uses, TallowickCompanionDB, 1)
+    dropElsewhere(codex, uses)
     if codex.constants <= MAX_CONSTANTS then return end
     for _, oldest in ipairs(recordsByAge(codex, caps)) do
         if codex.constants <= CONSTANTS_AFTER_DROP then break end
