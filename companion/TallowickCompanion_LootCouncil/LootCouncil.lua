@@ -279,7 +279,8 @@ end
 local function listCandidates()
     local candidates = {}
     for name, given in pairs(activeSession and activeSession.votes or {}) do
-        candidates[#candidates + 1] = { name = name, response = responseOf(given), note = given.note }
+        candidates[#candidates + 1] =
+            { name = name, response = responseOf(given), note = given.note, vote = given }
     end
     table.sort(candidates, function(one, other)
         if one.response ~= other.response then return one.response.priority < other.response.priority end
@@ -338,6 +339,22 @@ local SHADES = { { 1, 1, 1, 0.03 }, { 1, 1, 1, 0.07 } }
 local MAX_ROWS = 8
 local window
 
+-- A vote or the next item may come in just before the leader clicks, and a double click would end two votes. So
+-- a button for a decision does nothing until it has belonged to the same vote or item for a moment.
+local SETTLING_SECONDS = 0.5
+
+local function addDecision(parent, width, text, decide)
+    local button = core.addButton(parent, width, text, function(button)
+        if GetTime() - button.since >= SETTLING_SECONDS then decide() end
+    end)
+    button:SetHeight(20)
+    return button
+end
+
+local function setSubject(button, subject)
+    if button.subject ~= subject then button.subject, button.since = subject, GetTime() end
+end
+
 local function addColumn(row, x, width)
     local text = core.addText(row, "GameFontHighlightSmall", "")
     text:SetPoint("LEFT", x, 0)
@@ -356,8 +373,7 @@ local function createRow(index)
     row.name = addColumn(row, 6, 120)
     row.response = addColumn(row, 130, 60)
     row.note = addColumn(row, 194, 138)
-    row.award = core.addButton(row, 62, "Award", function() award(row.candidate) end)
-    row.award:SetHeight(20)
+    row.award = addDecision(row, 62, "Award", function() award(row.candidate) end)
     row.award:SetPoint("RIGHT", -4, 0)
     return row
 end
@@ -377,8 +393,7 @@ local function createWindow()
     window.subtitle:SetWordWrap(false)
     window.subtitle:SetTextColor(0.65, 0.68, 0.74)
 
-    window.close = core.addButton(window, 76, "No Winner", closeItem)
-    window.close:SetHeight(20)
+    window.close = addDecision(window, 76, "No Winner", closeItem)
     window.close:SetPoint("TOPRIGHT", -8, -33)
 
     window.rows = {}
@@ -410,6 +425,7 @@ function refresh()
     refreshHeader()
     local candidates, canAward = listCandidates(), isLootManager()
     window.close:SetShown(canAward and activeSession ~= nil)
+    setSubject(window.close, activeSession)
     for index, row in ipairs(window.rows) do
         local candidate = candidates[index]
         row:SetShown(candidate ~= nil)
@@ -420,6 +436,7 @@ function refresh()
             row.response:SetTextColor(unpack(candidate.response.colour))
             row.note:SetText(candidate.note)
             row.award:SetShown(canAward)
+            setSubject(row.award, candidate.vote)
         end
     end
 end

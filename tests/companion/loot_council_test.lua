@@ -22,6 +22,12 @@ local function play(rights, interface)
     return game
 end
 
+-- Clicks "Award" in the first row, or "No Winner". The player looks at the window before.
+local function decide(game, label)
+    game:advance(1)
+    game:click(label)
+end
+
 local function receive(game, text, sender) game:fire("CHAT_MSG_ADDON", "TWLC1", text, "RAID", sender) end
 
 test("loot opens sessions one after the other, and the raid hears of each when its turn comes", function()
@@ -41,7 +47,7 @@ test("loot opens sessions one after the other, and the raid hears of each when i
     end
     same({ { "Rexxar", "Major", "two-hander" }, { "Jaina", "Pass", "" }, false }, { row(1), row(2), row(3) })
 
-    window.rows[1].award:Click()
+    decide(game, "Award")
     same({ "TWLC1 RAID A|18832|Brutality Blade|Rexxar|MAJOR", "TWLC1 RAID S|17063|Band of Accuria|Ragnaros" },
         { game.sent[2], game.sent[3] })
     same("Band of Accuria", window.title:GetText())
@@ -73,11 +79,11 @@ test("a drop that the game has not loaded yet is voted on, too", function()
     game:fire("LOOT_OPENED")
     receive(game, "V|18832|Rexxar|MAJOR|", "Rexxar-Area52")
     local window = game.env.TallowickLootCouncilFrame
-    window.rows[1].award:Click()
+    decide(game, "Award")
     same(true, game.printed[#game.printed]:find("Awarded Brutality Blade to", 1, true) ~= nil)
     same("TWLC1 RAID S|17063|Band of Accuria|Ragnaros", game.sent[3])
     receive(game, "V|17063|Rexxar|MAJOR|", "Rexxar-Area52")
-    window.rows[1].award:Click()
+    decide(game, "Award")
     same(4, #game.sent, "each drop is voted on once, and cloth never")
 end)
 
@@ -135,7 +141,7 @@ test("only what creatures and chests drop starts a vote", function()
         game.sent = {}
         game:fire("LOOT_OPENED")
         same(isDrop and 1 or 0, #game.sent, kind)
-        if isDrop then game:click("No Winner") end
+        if isDrop then decide(game, "No Winner") end
     end
 end)
 
@@ -149,7 +155,7 @@ test("a loot window that opens again brings nothing twice", function()
     end
     for _ = 1, 2 do
         game:click("BiS")
-        game:click("Award")
+        decide(game, "Award")
     end
     same("Tallowick Loot Council", game.env.TallowickLootCouncilFrame.title:GetText())
 end)
@@ -240,12 +246,28 @@ test("the window closes behind the last item, unless the player has opened it", 
     raid[3]:type("/twlc")
     raid[3]:type("/twlc")
     raid[1]:click("BiS")
-    raid[1]:click("Award")
+    decide(raid[1], "Award")
     raid.talk()
     raid.talk(3)
     local shown = {}
     for index, game in ipairs(raid) do shown[index] = game.env.TallowickLootCouncilFrame:IsShown() end
     same({ false, false, true, false }, shown)
+end)
+
+test("a vote or an item that comes in just before a click is not decided by it", function()
+    local raid = gather(everlook)
+    local leader = raid[1]
+    leader:type("/twlc add " .. leader.world.link(17063))
+    raid[4]:click("OS")
+    raid.talk(1)
+    raid[2]:click("BiS")
+    raid.talk()
+    leader:click("Award") -- meant for the vote that was here before
+    same("Brutality Blade: Jaina BiS*, Rexxar OS*", council(leader))
+    decide(leader, "No Winner")
+    leader:click("No Winner") -- a double click
+    same("Band of Accuria: ", council(leader))
+    same(nil, leader:logout().TallowickCompanionDB.lootCouncil.awards)
 end)
 
 test("an item that nobody of the council gets is closed, and the next one comes", function()
@@ -254,11 +276,11 @@ test("an item that nobody of the council gets is closed, and the next one comes"
     raid[3]:click("Pass")
     raid.talk()
     same(false, pcall(raid[3].click, raid[3], "No Winner"), "only the leaders end a vote")
-    raid[1]:click("No Winner")
+    decide(raid[1], "No Winner")
     same("TWLC1 RAID A|18832|Brutality Blade||", raid[1].sent[1])
     raid.talk()
     for _, game in ipairs(raid) do same("Band of Accuria: ", council(game)) end
-    raid[2]:click("No Winner")
+    decide(raid[2], "No Winner")
     raid.talk()
     raid.talk(3)
     for _, game in ipairs(raid) do
@@ -281,15 +303,15 @@ test("each raider reads the item's name in his own language", function()
         for index, name in ipairs { ... } do same(name .. ": ", council(raid[index])) end
     end
     sees("Brutality Blade", "Brutality Blade", "Brutality Blade", "Brutality Blade")
-    raid[1]:click("No Winner")
+    decide(raid[1], "No Winner")
     raid[1]:type("/twlc add |cff0070dd|Hitem:12059:0:0:0:0:0:1180:0|h[Swift Ring 1]|h|r")
     raid.talk()
     sees("Swift Ring 1", "Flinker Ring 2", "Anneau rapide 3", "Anillo veloz 4")
-    raid[1]:click("No Winner")
+    decide(raid[1], "No Winner")
     raid[1]:type("/twlc add |cff0070dd|Hitem:12059:0:0:0:0:0:1181:0|h[?]|h|r") -- a name that leaves no room
     raid.talk()
     same("Flinker Ring: ", council(raid[2]))
-    raid[1]:click("No Winner")
+    decide(raid[1], "No Winner")
     raid[1]:type("/twlc add " .. raid[1].world.link(19019))
     raid.talk()
     sees("Swift Ring", "Swift Ring", "Anneau rapide", "Anillo veloz")
@@ -307,7 +329,7 @@ test("an item that another leader's interrupts comes back with its votes", funct
     raid.talk()
     same("Band of Accuria: ", council(raid[1]))
     raid[2]:click("Major")
-    raid[2]:click("Award")
+    decide(raid[2], "Award")
     raid.talk()
     raid.talk(3)
     same("Brutality Blade: Rexxar BiS*", council(raid[1]))
@@ -373,7 +395,7 @@ test("in WoW Forever both names tell who speaks", function()
     local rows = game.env.TallowickLootCouncilFrame.rows
     same({ "Alda Birch", "Alda Ash", false },
         { rows[1].name:GetText(), rows[2].name:GetText(), rows[3]:IsShown() })
-    rows[1].award:Click()
+    decide(game, "Award")
     local award = game:logout().TallowickCompanionDB.lootCouncil.awards[1]
     same({ awardedTo = "Alda Birch", awardedBy = "Thrall Storm", realm = "PvP" },
         pick(award, "awardedTo awardedBy realm"))
@@ -411,7 +433,7 @@ test("alone, the player tries it out without a message", function()
     local game = play()
     game:type("/twlc add " .. game.world.link(18832, nil, "Brutality Blade"))
     game:click("OS")
-    game:click("Award")
+    decide(game, "Award")
     same({}, game.sent)
     game:type("/twlc history")
     same({
@@ -426,7 +448,7 @@ test("500 awards are kept", function()
     for index = 1, 501 do
         game:type("/twlc add " .. game.world.link(index))
         game:click("BiS")
-        game:click("Award")
+        decide(game, "Award")
     end
     local awards = game:logout().TallowickCompanionDB.lootCouncil.awards
     same({ 500, 2, 501 }, { #awards, awards[1].itemId, awards[500].itemId })
