@@ -1210,7 +1210,10 @@ test("the way to a step and its quests can be tracked", function()
         end })
         game:click("Pin")
         same({ 1411, 0.53, 0.44, "Den (Durotar)" }, marked)
-        same(say .. "Den — Durotar (|cFF5CAEF553.0, 44.0|r)" .. expected[1], game.printed[1])
+        game:click("Pin")
+        local marking = say .. "Den — Durotar (|cFF5CAEF553.0, 44.0|r)" .. expected[1]
+        local hint = expected[1] ~= "" and say .. "If a quest item refuses to work now, type /reload." or nil
+        same({ marking, hint or marking, hint and marking }, game.printed)
         game.world.x, game.world.y = 0.525, 0.44
         game:fire("ZONE_CHANGED")
         same("s1 done, s2 done", statuses(game))

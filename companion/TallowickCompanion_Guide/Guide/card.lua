@@ -90,7 +90,7 @@ function guide.trackActiveStep()
     local step = getJourney(record).steps[window.pending[1]]
     local watched = guide.applyStepQuestTracker(step, record.guide.settings)
     say("Updated quest tracker (%d active quest%s watched).", watched, plural(watched))
-    if guide.isTrackerFragile then say("If a quest item refuses to work now, type /reload.") end
+    guide.tellOfReload()
     guide.setGuideStepManual(record, step.id, "done")
 end
 

@@ -38,6 +38,14 @@ local function pinOnMap(map, x, y)
     return isPinned
 end
 
+-- The newer quest tracker also reads its list again when a pin gets its arrow. After an add-on has caused that,
+-- its quest items may be blocked, as after a change of the list.
+function guide.tellOfReload()
+    if guide.isTrackerFragile then say("If a quest item refuses to work now, type /reload.") end
+end
+
+local isTold = false
+
 function guide.setInGameWaypoint(location)
     if not location or not location.x or not location.y then return end
     local map, x, y = findMap(location.z), location.x / 100, location.y / 100
@@ -45,6 +53,10 @@ function guide.setInGameWaypoint(location)
         ask(TomTom.AddWaypoint, TomTom, map, x, y, { from = "Tallowick",
             title = (location.n or "Guide Target") .. " (" .. (location.z or "") .. ")" })
     end
+    local isPinned = map and pinOnMap(map, x, y)
     say("%s — %s (|cFF5CAEF5%.1f, %.1f|r)%s", location.n or "Location", location.z or "",
-        location.x, location.y, map and pinOnMap(map, x, y) and " [Map Pin Set]" or "")
+        location.x, location.y, isPinned and " [Map Pin Set]" or "")
+    if not isPinned or isTold then return end
+    isTold = true
+    guide.tellOfReload()
 end
