@@ -194,21 +194,22 @@ void merge(std::vector<CompanionGuideCharacter>& all, std::vector<CompanionGuide
 
 // A file that breaks off stays as it is if its account is no longer played. It is left out: the marks at its
 // end are missing, and would count as taken back.
-std::optional<std::vector<CompanionGuideCharacter>> read_characters(const fs::path& file, bool& isWriting) {
+std::optional<std::vector<CompanionGuideCharacter>> read_characters(
+    const fs::path& file, Flavor flavor, bool& isWriting) {
     auto text = read_saved_variables(file);
     isWriting |= !text;
     if (!text) return std::nullopt;
-    return is_whole(*text) ? read_companion_characters(std::move(*text))
+    return is_whole(*text) ? read_companion_characters(std::move(*text), flavor)
                            : std::vector<CompanionGuideCharacter>();
 }
 
 }  // namespace
 
-std::vector<CompanionGuideCharacter> read_companion_characters(std::string savedVariables) {
-    const auto database = parse_recordings(std::move(savedVariables), {"characters"});
+std::vector<CompanionGuideCharacter> read_companion_characters(std::string savedVariables, Flavor flavor) {
+    const auto database = parse_recordings(std::move(savedVariables), {"characters", "game", "elsewhere"});
     std::vector<CompanionGuideCharacter> characters;
     if (!database) return characters;
-    for (const auto& entry : (*database)->table("characters")) {
+    for (const auto& entry : recordings_of(**database, flavor).table("characters")) {
         if (!entry.is_table() || entry.key().ends_with(" - Unknown")) continue;
         auto character = read_character(entry);
         const auto& name = character.live.name;
@@ -228,7 +229,8 @@ CompanionCharacters::List CompanionCharacters::read_companion_guide_live(const W
     std::vector<CompanionGuideCharacter> characters;
     for (const auto& found : find_companion_saved_variables(client)) {
         stamps_.add(found.file);
-        merge(characters, files_.get(found.file, [&] { return read_characters(found.file, isWriting_); }));
+        merge(characters,
+            files_.get(found.file, [&] { return read_characters(found.file, client.flavor, isWriting_); }));
     }
     // All races of WoW Forever can follow the guide. If the guide does not know a new race yet, its players
     // choose their route themselves.

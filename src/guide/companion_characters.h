@@ -31,7 +31,8 @@ struct CompanionGuideCharacter {
     std::vector<CompanionGuideCharacter> inOtherPacks;
 };
 
-std::vector<CompanionGuideCharacter> read_companion_characters(std::string savedVariables);
+// The characters of this client's game in one of the companion's files.
+std::vector<CompanionGuideCharacter> read_companion_characters(std::string savedVariables, Flavor flavor);
 
 // The characters of all accounts of a client, the one seen last first.
 class CompanionCharacters {

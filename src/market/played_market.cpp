@@ -20,15 +20,15 @@ struct Played {
     std::string market;
 };
 
-std::optional<std::vector<Played>> read_played(const fs::path& companionFile) {
+std::optional<std::vector<Played>> read_played(const fs::path& companionFile, Flavor flavor) {
     const ReturnsFreeMemory afterwards;
     auto text = read_saved_variables(companionFile);
     if (!text) return std::nullopt;
     std::vector<Played> played;
-    const auto database = parse_recordings(std::move(*text), {"characters"});
+    const auto database = parse_recordings(std::move(*text), {"characters", "game", "elsewhere"});
     if (!database) return played;
     const auto now = static_cast<double>(unix_time_secs());
-    for (const auto& entry : (*database)->table("characters")) {
+    for (const auto& entry : recordings_of(**database, flavor).table("characters")) {
         const auto& character = entry.table();
         const auto realm = character.text("realm");
         const auto seen = character.number("lastSeen").value_or(0);
@@ -45,8 +45,8 @@ std::vector<std::string> played_markets(const WowClient& client) {
     static MadeOfFiles<std::vector<Played>> known;
     std::vector<Played> played;
     for (const auto& found : find_companion_saved_variables(client)) {
-        std::ranges::copy(
-            known.get(found.file, [&] { return read_played(found.file); }), std::back_inserter(played));
+        std::ranges::copy(known.get(found.file, [&] { return read_played(found.file, client.flavor); }),
+            std::back_inserter(played));
     }
     std::ranges::stable_sort(played, std::greater(), &Played::seen);
     std::vector<std::string> markets;

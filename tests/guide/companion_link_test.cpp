@@ -36,7 +36,7 @@ TallowickCompanionDB = {
 )";
 
 TEST(CompanionCharacters, AreReadFromWhatTheGameSaved) {
-    const auto characters = read_companion_characters(std::string(saved));
+    const auto characters = read_companion_characters(std::string(saved), Flavor::forever);
     ASSERT_EQ(characters.size(), 2);
     const auto& thrall = characters[0];
     EXPECT_EQ(write_json(thrall.live),
@@ -52,6 +52,19 @@ TEST(CompanionCharacters, AreReadFromWhatTheGameSaved) {
     EXPECT_EQ(characters[1].live.completedQuestIds, (std::vector<std::uint32_t>{5, 7}));
 }
 
+// Era and Anniversary may share their settings.
+TEST(CompanionCharacters, AreThoseOfTheClientsOwnGame) {
+    const std::string shared = R"(TallowickCompanionDB = { game = "classic_anniversary",
+characters = { ["Hill - Anna"] = { name = "Anna" } },
+elsewhere = { classic_era = { characters = { ["Hill - Berta"] = { name = "Berta" } } } } })";
+    const std::pair<Flavor, std::string> cases[] = {
+        {Flavor::classic_era, "Berta"}, {Flavor::classic_anniversary, "Anna"}, {Flavor::forever, ""}};
+    for (const auto& [flavor, name] : cases) {
+        const auto characters = read_companion_characters(shared, flavor);
+        EXPECT_EQ(characters.empty() ? "" : characters[0].live.name, name);
+    }
+}
+
 // The guide has English zone names. Dungeons have no map by which they could be recognised.
 TEST(CompanionCharacters, StandInTheGuidesZonesWhateverTheGameCallsThem) {
     const TemporaryFolder folder;
@@ -59,7 +72,7 @@ TEST(CompanionCharacters, StandInTheGuidesZonesWhateverTheGameCallsThem) {
     const auto play = "lua5.1 tests/companion/german_session.lua '" + file.native() + "' ";
     for (const std::string dungeon : {"", "Todesminen"}) {
         ASSERT_EQ(std::system((play + dungeon).c_str()), 0);
-        const auto characters = read_companion_characters(read_file(file).value());
+        const auto characters = read_companion_characters(read_file(file).value(), Flavor::unknown);
         ASSERT_EQ(characters.size(), 1);
         EXPECT_EQ(characters[0].live.zone, dungeon.empty() ? "The Barrens" : dungeon);
     }
