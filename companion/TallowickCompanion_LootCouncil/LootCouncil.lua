@@ -339,8 +339,8 @@ local SHADES = { { 1, 1, 1, 0.03 }, { 1, 1, 1, 0.07 } }
 local MAX_ROWS = 8
 local window
 
--- A vote or the next item may come in just before the leader clicks, and a double click would end two votes. So
--- a button for a decision does nothing until it has belonged to the same vote or item for a moment.
+-- A vote or the next item may come in just before the leader clicks, and a double click would end two votes.
+-- So a button for a decision does nothing until it has belonged to the same vote or item for a moment.
 local SETTLING_SECONDS = 0.5
 
 local function addDecision(parent, width, text, decide)

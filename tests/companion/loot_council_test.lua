@@ -78,7 +78,6 @@ test("a drop that the game has not loaded yet is voted on, too", function()
     end
     game:fire("LOOT_OPENED")
     receive(game, "V|18832|Rexxar|MAJOR|", "Rexxar-Area52")
-    local window = game.env.TallowickLootCouncilFrame
     decide(game, "Award")
     same(true, game.printed[#game.printed]:find("Awarded Brutality Blade to", 1, true) ~= nil)
     same("TWLC1 RAID S|17063|Band of Accuria|Ragnaros", game.sent[3])

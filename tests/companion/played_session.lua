@@ -150,6 +150,7 @@ play("Sylvanas", {
     loot(18832, world.units.target.guid)
     game:type("/twlc add " .. world.link(18832))
     game:click("BiS")
+    game:advance(1)
     game:click("Award")
 end)
 

@@ -38,7 +38,7 @@ local function pinOnMap(map, x, y)
     return isPinned
 end
 
--- The newer quest tracker also reads its list again when a pin gets its arrow. After an add-on has caused that,
+-- The newer quest tracker also reads its list again when a pin gets its arrow. If an add-on has caused that,
 -- its quest items may be blocked, as after a change of the list.
 function guide.tellOfReload()
     if guide.isTrackerFragile then say("If a quest item refuses to work now, type /reload.") end
