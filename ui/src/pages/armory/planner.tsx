@@ -252,7 +252,7 @@ function BuildFields() {
           />
         ))}
       </div>
-      <Field label="Build Notes (optional — visible on public share page)">
+      <Field label={`Build Notes (optional${hasCloud.value ? " — visible on public share page" : ""})`}>
         <textarea
           rows={2}
           placeholder="Stat priorities, hit cap notes, rotation tips, or raid swap pieces..."

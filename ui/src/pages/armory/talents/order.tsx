@@ -1,4 +1,5 @@
 import { useSignal } from "@preact/signals";
+import { hasCloud } from "../../../state/account";
 import { orderFromTrees } from "../../../state/armory/spending";
 import { levelingPlan, spentIn, summaryOf, type PlanRow } from "../../../state/armory/talents";
 import { copyAloud } from "../../../state/clipboard";
@@ -143,12 +144,14 @@ function PreviewBar({ panel }: { panel: Panel }) {
 }
 
 const invitations = {
-  legacy:
-    "Click perks in the order you plan to unlock your 16 Legacy Points — " +
-    "your unlock path saves with your shared build link.",
-  class:
-    "Click talents in the order you want to learn them from Level 10 onward — " +
-    "your exact leveling sequence will be saved & shared with your public build link.",
+  legacy: [
+    "Click perks in the order you plan to unlock your 16 Legacy Points",
+    "your unlock path saves with your shared build link",
+  ],
+  class: [
+    "Click talents in the order you want to learn them from Level 10 onward",
+    "your exact leveling sequence will be saved & shared with your public build link",
+  ],
 };
 
 function NoOrder({ panel }: { panel: Panel }) {
@@ -163,7 +166,7 @@ function NoOrder({ panel }: { panel: Panel }) {
   }
   return (
     <>
-      <p class="talent-hint">{invitations[system]}</p>
+      <p class="talent-hint">{invitations[system].slice(0, hasCloud.value ? 2 : 1).join(" — ")}.</p>
       {spentIn(spent.trees) > 0 && (
         <button onClick={() => change(orderFromTrees(budget, spent))}>✦ Generate Order from Tree</button>
       )}
