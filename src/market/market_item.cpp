@@ -5,7 +5,6 @@
 #include <bit>
 #include <span>
 
-#include "clock.h"
 #include "digest.h"
 #include "rounding.h"
 #include "sort.h"
@@ -84,12 +83,12 @@ DayRange newest_range(const CachedMarketItem& item) {
     return item.ranges.empty() ? DayRange() : item.ranges.back();
 }
 
-bool is_old_price(const CachedMarketItem& item) {
-    return !item.seen || *item.seen + 3 * secondsPerDay < unix_time_secs();
+bool is_old_price(const CachedMarketItem& item, std::uint64_t now) {
+    return !item.seen || *item.seen + 3 * secondsPerDay < now;
 }
 
-std::string_view advice_of(const CachedMarketItem& item) {
-    return is_old_price(item) ? std::string_view() : item.signal;
+std::string_view advice_of(const CachedMarketItem& item, std::uint64_t now) {
+    return is_old_price(item, now) ? std::string_view() : item.signal;
 }
 
 CachedMarketItem compute_market_item(std::uint32_t id, const ItemObservation& observation) {

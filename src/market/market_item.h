@@ -7,6 +7,7 @@
 #include <tuple>
 #include <vector>
 
+#include "clock.h"
 #include "item_observation.h"
 #include "packed_days.h"
 #include "record.h"
@@ -84,13 +85,13 @@ using MarketItems = std::vector<CachedMarketItem>;
 DayRange newest_range(const CachedMarketItem& item);
 
 // Whether the price is older than three days, or may be. Then it is no reason to buy, sell or craft.
-bool is_old_price(const CachedMarketItem& item);
+bool is_old_price(const CachedMarketItem& item, std::uint64_t now = unix_time_secs());
 
 // Whether the price is that of the cheapest level or suffix, which changes with what is for sale.
 inline bool is_mixed(const CachedMarketItem& item) { return item.signal.empty(); }
 
 // The signal; empty if the price is old or mixed.
-std::string_view advice_of(const CachedMarketItem& item);
+std::string_view advice_of(const CachedMarketItem& item, std::uint64_t now = unix_time_secs());
 
 // Makes the item from an observation. If that has no price, the price is 0.
 CachedMarketItem compute_market_item(std::uint32_t id, const ItemObservation& observation);

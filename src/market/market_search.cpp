@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
-#include <tuple>
+#include <utility>
 
 #include "app_config.h"
 #include "failure.h"
@@ -50,12 +50,10 @@ private:
 
 using Before = bool (*)(const CachedMarketItem&, const CachedMarketItem&);
 
-// Mixed prices have no dips and spikes, so these come last there.
 Before order_of(std::string_view sortBy) {
     if (sortBy == "spike") {
         return [](const CachedMarketItem& one, const CachedMarketItem& other) {
-            return std::tuple(is_mixed(one), -one.change, ~one.price) <
-                   std::tuple(is_mixed(other), -other.change, ~other.price);
+            return std::pair(-one.change, ~one.price) < std::pair(-other.change, ~other.price);
         };
     }
     if (sortBy == "price") return [](const auto& one, const auto& other) { return one.price > other.price; };
@@ -66,10 +64,11 @@ Before order_of(std::string_view sortBy) {
         };
     }
     return [](const CachedMarketItem& one, const CachedMarketItem& other) {
-        return std::tuple(is_mixed(one), one.change, ~one.price) <
-               std::tuple(is_mixed(other), other.change, ~other.price);
+        return std::pair(one.change, ~one.price) < std::pair(other.change, ~other.price);
     };
 }
+
+bool is_by_change(std::string_view order) { return order != "price" && order != "qty"; }
 
 const CachedMarketItem* most_traded(const MarketItems& items, const NameFilter& filter) {
     const auto before = order_of("qty");
@@ -85,20 +84,27 @@ const CachedMarketItem* most_traded(const MarketItems& items, const NameFilter& 
 MarketSearchResult search_market(
     Flavor flavor, const MarketItems& items, const ItemNames::Names& names, const MarketSearch& search) {
     NameFilter filter(flavor, search.query, names);
+    const auto now = unix_time_secs();
     std::vector<const CachedMarketItem*> found;
     const auto isWanted = [&](std::uint32_t item) {
         return search.item ? item == *search.item : filter.matches(item);
     };
     for (const auto& item : items) {
-        if ((search.signal == "all" || search.signal == advice_of(item)) && isWanted(item.id))
+        if ((search.signal == "all" || search.signal == advice_of(item, now)) && isWanted(item.id))
             found.push_back(&item);
     }
-    const auto before = order_of(search.order);
     const auto end =
         found.begin() + std::min(found.size(), std::clamp<std::size_t>(search.limit, 1, mostResults));
-    std::partial_sort(found.begin(), end, found.end(), [&](const auto* one, const auto* other) {
+    const auto before = order_of(search.order);
+    const auto isBefore = [&](const CachedMarketItem* one, const CachedMarketItem* other) {
         return before(*one, *other) || (!before(*other, *one) && one < other);
+    };
+    // Old and mixed prices tell nothing of today's dips and spikes, so they come last there.
+    const auto others = std::partition(found.begin(), found.end(), [&](const CachedMarketItem* item) {
+        return !is_by_change(search.order) || !advice_of(*item, now).empty();
     });
+    std::partial_sort(found.begin(), std::min(end, others), others, isBefore);
+    std::partial_sort(others, std::max(end, others), found.end(), isBefore);
 
     MarketSearchResult result{items.size(), found.size()};
     for (auto item = found.begin(); item != end; ++item) {

@@ -842,7 +842,7 @@ TEST(MarketPrices, GiveNoAdviceOnceTheyAreOld) {
     std::string advice;
     for (const auto& found : search_market(Flavor::classic_era, items, {}, {}).items)
         advice += std::to_string(found.itemId) + found.signal + " ";
-    EXPECT_EQ(advice, "12360buy 12363 12359buy 10620 ");
+    EXPECT_EQ(advice, "12360buy 12359buy 12363 10620 ") << "what was cheap long ago is no dip";
 
     const auto profits = cooldown_profits(Flavor::classic_era, items, {});
     ASSERT_THAT(profits, SizeIs(1));
