@@ -1609,6 +1609,17 @@ test("live logging waits for the evening's first log, and says what starts it", 
   render(null, place);
 });
 
+test("nobody is offered to change a live report that has ended without a fight", async () => {
+  const { sharing, toast, start, stop } = await withLive(undefined, []);
+  sharing.visibility.value = "private";
+  await start();
+  sharing.visibility.value = "public";
+  const offered = () => toast.offers.value.map(({ label }) => label);
+  expect(offered()).toEqual(["Change It, Too"]);
+  await stop();
+  expect(offered()).toEqual([]);
+});
+
 test("after failed uploads, a new start sends each fight in its round", async () => {
   const { core, server, start, stop, tick, played } = await withLive();
   await start();

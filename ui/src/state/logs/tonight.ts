@@ -86,11 +86,16 @@ const seenBy: Record<Visibility, string> = {
   guild: "for the guild only",
   private: "private",
 };
-let offer: ToastLink | undefined;
+let offer: (ToastLink & { report: string }) | undefined;
+const withdrawOffer = () => offers.value.filter(({ open }) => open === offer?.open).forEach(withdraw);
+effect(() => {
+  const isThere = reports.value.some(({ id, isDeleted }) => id === offer?.report && !isDeleted);
+  if (!isThere) untracked(withdrawOffer);
+});
 
 /** Tonight's report stays as it is. The player hears of that, and can change it, too. */
 function tellWhatStays(chosen: Sharing): void {
-  offers.value.filter(({ open }) => open === offer?.open).forEach(withdraw);
+  withdrawOffer();
   const evening = tonight.value;
   if (!evening || stopping.value) return;
   if (isSameSharing(evening.sharing, chosen)) return update({ chosen });
@@ -99,7 +104,7 @@ function tellWhatStays(chosen: Sharing): void {
     const wished = await sharingOfChoice(chosen);
     if (isSameSharing(await shareEvening(id, wished), wished)) change(id, { chosen: wished });
   };
-  offer = { label: "Change It, Too", open };
+  offer = { label: "Change It, Too", open, report: id };
   showInfo(
     `Tonight's report stays ${seenBy[sharing.visibility]}. Your choice is for the next upload.`,
     offer,
