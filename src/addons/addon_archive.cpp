@@ -23,7 +23,7 @@ bool describes_an_addon(std::string_view path) {
 std::string_view top_folder(std::string_view path) { return path.substr(0, path.find('/')); }
 
 // The add-on's main folder, and its "Interface" lines.
-AddonArchive main_in(const Archive& archive, const InstallPlan& plan) {
+AddonArchive main_in(const Archive& archive, const InstallPlan& plan, const TrackedAddon& addon) {
     std::vector<TocInfo> tocs;
     for (const auto& file : plan.files) {
         if (!describes_an_addon(file.path) || file.entry->size > largestToc) continue;
@@ -37,7 +37,7 @@ AddonArchive main_in(const Archive& archive, const InstallPlan& plan) {
     for (const auto& file : plan.files) ++files[top_folder(file.path)];
     std::ranges::stable_sort(all, std::greater(), [&](const TocInfo* toc) { return files[toc->folder]; });
     const AddonParts parts(tocs);
-    const auto& main = *main_folder(all, parts);
+    const auto& main = *main_folder(all, parts, addon);
     AddonArchive found{.folders = plan.addons, .mainFolder = main.folder};
     for (const auto& toc : tocs) {
         if (toc.folder == main.folder && toc.interface) found.interfaces.push_back(*toc.interface);
@@ -53,9 +53,9 @@ bool AddonArchive::suits(Flavor flavor) const {
     });
 }
 
-std::optional<AddonArchive> look_into_archive(const Archive& archive) {
+std::optional<AddonArchive> look_into_archive(const Archive& archive, const TrackedAddon& addon) {
     try {
-        return main_in(archive, plan_install(archive.entries()));
+        return main_in(archive, plan_install(archive.entries()), addon);
     } catch (const std::runtime_error&) {
         return std::nullopt;
     }

@@ -7,6 +7,7 @@
 #include "archive.h"
 #include "curseforge_records.h"
 #include "flavors.h"
+#include "tracked_addons.h"
 
 namespace tallowick {
 
@@ -22,8 +23,9 @@ struct AddonArchive {
     bool suits(Flavor flavor) const;
 };
 
-// Returns nothing if it is not an archive of an add-on.
-std::optional<AddonArchive> look_into_archive(const Archive& archive);
+// Returns nothing if it is not an archive of an add-on. `addon` is what its catalogue tells of it, if that is
+// known.
+std::optional<AddonArchive> look_into_archive(const Archive& archive, const TrackedAddon& addon = {});
 
 // Whether the folders in an archive are the same as these, comparing the content of all files that the game
 // loads.

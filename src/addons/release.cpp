@@ -78,14 +78,14 @@ std::string only_for_others(const ReleaseSource& source, const std::string& addo
 Release download_release(
     const ReleaseSource& source, const Catalogue& catalogue, const DownloadableRelease& found) {
     const auto flavor = source.client.flavor;
+    const auto record = record_of(found.addon);
     bool isDamaged = false;
     for (const auto& address : found.archives) {
         const bool isLast = &address == &found.archives.back();
         try {
             auto archive = download(source, address);
-            const auto addon = look_into_archive(archive);
-            if (addon ? addon->suits(flavor) : isLast)
-                return {record_of(found.addon), std::move(archive), found.summary};
+            const auto addon = look_into_archive(archive, record);
+            if (addon ? addon->suits(flavor) : isLast) return {record, std::move(archive), found.summary};
         } catch (const DamagedDownload&) {
             isDamaged = true;
         } catch (const Failure&) {  // the release may have been replaced since the answer

@@ -127,8 +127,10 @@ void add_untracked(
 // Tells why the game does not load the add-on. If the game never will, the add-on is not up to date, even if
 // its catalogue has nothing newer.
 void tell_fault(InstalledAddon& row, const ScanFacts& facts) {
-    const TrackedAddon addon{
-        .provider = row.provider, .externalId = row.externalId.value_or(""), .folders = row.folders};
+    const TrackedAddon addon{.provider = row.provider,
+        .externalId = row.externalId.value_or(""),
+        .folders = row.folders,
+        .mainFolder = row.folders.front()};
     row.fault = facts.findings.fault_of(addon);
     const auto& made = facts.findings.main_of(addon).interface;
     if (row.fault || !flavor_refuses_interface(facts.flavor, made.value_or(""))) return;

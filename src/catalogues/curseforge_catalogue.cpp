@@ -5,6 +5,7 @@
 #include "catalogue.h"
 #include "curseforge_search.h"
 #include "failure.h"
+#include "flavors.h"
 #include "version.h"
 
 namespace tallowick {
@@ -14,9 +15,9 @@ std::vector<AddonSearchResult> curseforge_hits(Catalogues& catalogues, const Add
     return search_curseforge(configured_curseforge_key(catalogues), search);
 }
 
-// The files for the client's kind of game, or all files if there are none.
+// The files for the client's kind of game that it loads, or all files if there are none.
 std::vector<AddonFileEntry> curseforge_details_files(
-    const std::vector<CfFileIndex>& indexes, std::uint32_t versionType) {
+    const std::vector<CfFileIndex>& indexes, std::uint32_t versionType, Flavor flavor) {
     std::vector<AddonFileEntry> files;
     const auto add = [&](const CfFileIndex& index) {
         const auto id = std::to_string(index.fileId);
@@ -28,7 +29,8 @@ std::vector<AddonFileEntry> curseforge_details_files(
         }
     };
     for (const auto& index : indexes) {
-        if (index.gameVersionTypeId == versionType) add(index);
+        if (index.gameVersionTypeId == versionType && !flavor_refuses_version(flavor, index.gameVersion))
+            add(index);
     }
     if (files.empty()) std::ranges::for_each(indexes, add);
     return files;
@@ -61,7 +63,7 @@ AddonDetails curseforge_addon_details(
         curseforge_addon(mod, pick_file_index_for_flavor(files, versionType, client.flavor, channel))};
     details.description = descriptionRequest.get().value_or(details.summary);
     details.gameVersions = versions_of(files, versionType, client.flavor);
-    details.files = curseforge_details_files(files, versionType);
+    details.files = curseforge_details_files(files, versionType, client.flavor);
     return details;
 }
 

@@ -23,7 +23,8 @@ constexpr std::size_t categoriesShown = 3;
 
 // The version type of a game also has the files for its old versions.
 bool suits(const CfFileIndex& file, std::uint32_t versionType, Flavor flavor) {
-    const bool isOfType = file.gameVersionTypeId == versionType && traits_of(flavor).loadsOldAddons;
+    const bool isOfType =
+        file.gameVersionTypeId == versionType && !flavor_refuses_version(flavor, file.gameVersion);
     return isOfType || (flavor != Flavor::unknown && flavor_accepts_version(flavor, file.gameVersion));
 }
 
@@ -68,10 +69,9 @@ AddonSearchResult mirror_search_result(CfCompatMod mod, Flavor flavor) {
 // Whether the game would load none of the files. The mirror only searches for the game, not for its version.
 bool is_refused(const CfCompatMod& mod, Flavor flavor) {
     const auto& files = mod.latestFilesIndexes;
-    return !traits_of(flavor).loadsOldAddons && !files.empty() &&
-           std::ranges::none_of(files, [&](const CfCompatFileIndex& file) {
-               return flavor_accepts_version(flavor, file.gameVersion);
-           });
+    return !files.empty() && std::ranges::all_of(files, [&](const CfCompatFileIndex& file) {
+        return flavor_refuses_version(flavor, file.gameVersion);
+    });
 }
 
 // The mirror's results. Returns nothing if the mirror does not answer quickly; then CurseForge itself is

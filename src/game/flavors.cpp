@@ -136,6 +136,10 @@ bool flavor_accepts_version(Flavor flavor, std::string_view version) {
            });
 }
 
+bool flavor_refuses_version(Flavor flavor, std::string_view version) {
+    return !traits_of(flavor).loadsOldAddons && !flavor_accepts_version(flavor, version);
+}
+
 bool is_version_of_retail(std::string_view version) {
     return trim(version).starts_with("11.") || flavor_accepts_version(Flavor::retail, version);
 }

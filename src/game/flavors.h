@@ -57,6 +57,9 @@ std::optional<Flavor> flavor_from_folder_name(std::string_view name);
 // Whether a game version such as "1.15.7" belongs to the flavor.
 bool flavor_accepts_version(Flavor flavor, std::string_view version);
 
+// Whether the game never loads an add-on that was made for this version of it, whatever the player allows.
+bool flavor_refuses_version(Flavor flavor, std::string_view version);
+
 // Whether a game version is one of Retail's, perhaps an old one whose add-ons Retail no longer loads.
 bool is_version_of_retail(std::string_view version);
 
@@ -64,7 +67,7 @@ bool is_version_of_retail(std::string_view version);
 // flavor.
 bool flavor_accepts_interface(Flavor flavor, std::string_view numbers);
 
-// Whether the game never loads an add-on with this line, whatever the player allows.
+// The same for an add-on with this line.
 bool flavor_refuses_interface(Flavor flavor, std::string_view numbers);
 
 }  // namespace tallowick

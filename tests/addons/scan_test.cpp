@@ -154,6 +154,12 @@ TEST(Scan, APluginWithAnIdentifierOfItsOwnIsNotTrackedWithTheAddon) {
     EXPECT_EQ(later.rows, "CurseForge:7 unknown A\nwowi:5 unknown A_Skin\n");
 }
 
+TEST(Scan, ShowsTheVersionInATagThatAnOlderProgramStored) {
+    auto addon = tracked(Provider::git_hub, "me/a", {"A"});
+    addon.installedVersion = "bundle/v12.13.0+v1.1.5";
+    EXPECT_EQ(row_of(addon).installedVersion, "v12.13.0");
+}
+
 TEST(Scan, WhatLacksAFolderThatItNeedsIsNotUpToDate) {
     auto options = folder("A_Options");
     options.needs = {"a", "SomebodyElses"};

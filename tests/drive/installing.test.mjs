@@ -733,6 +733,28 @@ test("for Retail only what it loads is offered, and an installed add-on that it 
   assert.equal((await forever.row("OmniCC")).fault, null);
 });
 
+test("an add-on for Retail is installed and loaded although it brings a library for an older version", async (t) => {
+  const count = addons.length;
+  t.after(() => (addons.length = count));
+  const about = { author: "Wick", category: "Chat", downloads: 1, summary: "", lines: 3, oneFile: true };
+  const old = complete({
+    ...about,
+    name: "WickLib",
+    curseforge: 700970,
+    versions: ["0.3"],
+    folders: ["WickLib"],
+  });
+  old.madeFor = { 0.3: ["11.0.7"] };
+  const [folders, bundles] = [["WickFoo", "WickLib"], { WickLib: old }];
+  addons.push(
+    complete({ ...about, name: "WickFoo", github: "wick/WickFoo", versions: ["1.0"], folders, bundles }),
+  );
+  const client = newClient();
+  await client.install("wick/WickFoo", "git_hub");
+  const { status, fault } = await client.row("WickFoo");
+  assert.deepEqual([status, fault], ["up_to_date", null]);
+});
+
 test("an add-on at GitHub is called by its own version, and asked for by the whole tag", async () => {
   const client = newClient("classic");
   const { installedVersion, installedFileId } = await client.install("Questie/Questie", "git_hub");

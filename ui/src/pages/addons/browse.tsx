@@ -73,10 +73,10 @@ function SortMenu() {
   );
 }
 
-/** The catalogue may only have the add-on for other games than the player's. */
+/** The catalogue may only have the add-on for other games than the player's, or for versions that are too old. */
 const buildPills: Partial<Record<AddonSearchResult["hasBuild"], string>> = {
   perhaps: "Perhaps for Retail only",
-  no: "For another game",
+  no: "No build for your game",
 };
 
 const StatePills = ({ result }: { result: AddonSearchResult }) => {
