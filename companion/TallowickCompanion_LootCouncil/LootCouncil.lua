@@ -339,8 +339,8 @@ local SHADES = { { 1, 1, 1, 0.03 }, { 1, 1, 1, 0.07 } }
 local MAX_ROWS = 8
 local window
 
--- A vote or the next item may come in just before the leader clicks, and a double click would end two votes.
--- So a button for a decision does nothing until it has belonged to the same vote or item for a moment.
+-- A vote or the next item may come in just before a player clicks, and a double click would end two votes. So
+-- these buttons do nothing until they have belonged to the same vote or item for a moment.
 local SETTLING_SECONDS = 0.5
 
 local function addDecision(parent, width, text, decide)
@@ -398,8 +398,10 @@ local function createWindow()
 
     window.rows = {}
     for index = 1, MAX_ROWS do window.rows[index] = createRow(index) end
+    window.responses = {}
     for index, response in ipairs(RESPONSES) do
-        local button = core.addButton(window, 76, response.label, function() vote(response) end)
+        local button = addDecision(window, 76, response.label, function() vote(response) end)
+        window.responses[index] = button
         button:SetHeight(24)
         button:SetPoint("BOTTOMLEFT", 12 + (index - 1) * 82, 12)
         button.label:SetTextColor(unpack(response.colour))
@@ -426,6 +428,7 @@ function refresh()
     local candidates, canAward = listCandidates(), isLootManager()
     window.close:SetShown(canAward and activeSession ~= nil)
     setSubject(window.close, activeSession)
+    for _, button in ipairs(window.responses) do setSubject(button, activeSession) end
     for index, row in ipairs(window.rows) do
         local candidate = candidates[index]
         row:SetShown(candidate ~= nil)

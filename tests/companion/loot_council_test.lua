@@ -22,7 +22,7 @@ local function play(rights, interface)
     return game
 end
 
--- Clicks "Award" in the first row, or "No Winner". The player looks at the window before.
+-- Clicks a button of the council, after the player has looked at the window.
 local function decide(game, label)
     game:advance(1)
     game:click(label)
@@ -153,7 +153,7 @@ test("a loot window that opens again brings nothing twice", function()
         game:fire("LOOT_OPENED")
     end
     for _ = 1, 2 do
-        game:click("BiS")
+        decide(game, "BiS")
         decide(game, "Award")
     end
     same("Tallowick Loot Council", game.env.TallowickLootCouncilFrame.title:GetText())
@@ -231,10 +231,10 @@ local everlook = { { name = "Thrall", realm = "Everlook" }, { name = "Jaina", re
 
 test("namesakes of two realms have a vote each", function()
     local raid = gather(everlook)
-    raid[3]:click("OS")
+    decide(raid[3], "OS")
     raid.talk()
     same("Brutality Blade: Jaina-Firemaw OS*", council(raid[1]))
-    raid[2]:click("BiS")
+    decide(raid[2], "BiS")
     raid.talk()
     same("Brutality Blade: Jaina BiS*, Jaina-Firemaw OS*", council(raid[1]))
     same("Brutality Blade: Jaina-Everlook BiS, Jaina OS", council(raid[3]))
@@ -244,7 +244,7 @@ test("the window closes behind the last item, unless the player has opened it", 
     local raid = gather(everlook)
     raid[3]:type("/twlc")
     raid[3]:type("/twlc")
-    raid[1]:click("BiS")
+    decide(raid[1], "BiS")
     decide(raid[1], "Award")
     raid.talk()
     raid.talk(3)
@@ -257,14 +257,15 @@ test("a vote or an item that comes in just before a click is not decided by it",
     local raid = gather(everlook)
     local leader = raid[1]
     leader:type("/twlc add " .. leader.world.link(17063))
-    raid[4]:click("OS")
+    decide(raid[4], "OS")
     raid.talk(1)
-    raid[2]:click("BiS")
+    decide(raid[2], "BiS")
     raid.talk()
     leader:click("Award") -- meant for the vote that was here before
     same("Brutality Blade: Jaina BiS*, Rexxar OS*", council(leader))
     decide(leader, "No Winner")
     leader:click("No Winner") -- a double click
+    leader:click("BiS") -- meant for the blade
     same("Band of Accuria: ", council(leader))
     same(nil, leader:logout().TallowickCompanionDB.lootCouncil.awards)
 end)
@@ -272,7 +273,7 @@ end)
 test("an item that nobody of the council gets is closed, and the next one comes", function()
     local raid = gather(everlook)
     raid[1]:type("/twlc add " .. raid[1].world.link(17063))
-    raid[3]:click("Pass")
+    decide(raid[3], "Pass")
     raid.talk()
     same(false, pcall(raid[3].click, raid[3], "No Winner"), "only the leaders end a vote")
     decide(raid[1], "No Winner")
@@ -321,13 +322,13 @@ end)
 
 test("an item that another leader's interrupts comes back with its votes", function()
     local raid = gather(everlook)
-    raid[4]:click("BiS")
+    decide(raid[4], "BiS")
     raid.talk()
     raid[2]:reload() -- now this player does not know about the blade
     raid[2]:type("/twlc add " .. raid[2].world.link(17063))
     raid.talk()
     same("Band of Accuria: ", council(raid[1]))
-    raid[2]:click("Major")
+    decide(raid[2], "Major")
     decide(raid[2], "Award")
     raid.talk()
     raid.talk(3)
@@ -337,7 +338,7 @@ end)
 
 test("only whoever leads now awards, and the council ends with the group", function()
     local raid = gather(everlook)
-    raid[4]:click("BiS")
+    decide(raid[4], "BiS")
     raid.talk()
     for _, game in ipairs(raid) do
         game.world.group[1].leader, game.world.group[4].leader = false, true
@@ -354,7 +355,7 @@ test("what the game refuses to send now is sent later", function()
     local raid = gather(everlook, 120107)
     for _, game in ipairs(raid) do game.world.instance = "raid" end
     raid[4].world.bossFight = true
-    raid[4]:click("BiS")
+    decide(raid[4], "BiS")
     raid.talk(5)
     raid[4].world.bossFight = false
     raid.talk(1)
@@ -369,7 +370,7 @@ test("members follow the leader and nobody else", function()
     receive(game, "S|17063|Band of Accuria|", "Jaina-Firemaw")
     same(false, game.env.TallowickLootCouncilFrame:IsShown())
     receive(game, "S|17063|Band of Accuria|", "Jaina-Everlook")
-    game:click("BiS")
+    decide(game, "BiS")
     same({ "TWLC1 RAID V|17063|Thrall|BIS|" }, game.sent)
     local window = game.env.TallowickLootCouncilFrame
     same({ "Thrall", false }, { window.rows[1].name:GetText(), window.rows[1].award:IsShown() })
@@ -431,7 +432,7 @@ end)
 test("alone, the player tries it out without a message", function()
     local game = play()
     game:type("/twlc add " .. game.world.link(18832, nil, "Brutality Blade"))
-    game:click("OS")
+    decide(game, "OS")
     decide(game, "Award")
     same({}, game.sent)
     game:type("/twlc history")
@@ -446,7 +447,7 @@ test("500 awards are kept", function()
     local game = play()
     for index = 1, 501 do
         game:type("/twlc add " .. game.world.link(index))
-        game:click("BiS")
+        decide(game, "BiS")
         decide(game, "Award")
     end
     local awards = game:logout().TallowickCompanionDB.lootCouncil.awards

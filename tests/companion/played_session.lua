@@ -149,9 +149,10 @@ play("Sylvanas", {
     meet("target", 11502, "Ragnaros", -1, { classification = "worldboss", reaction = 1, dead = true })
     loot(18832, world.units.target.guid)
     game:type("/twlc add " .. world.link(18832))
-    game:click("BiS")
-    game:advance(1)
-    game:click("Award")
+    for _, button in ipairs { "BiS", "Award" } do
+        game:advance(1)
+        game:click(button)
+    end
 end)
 
 play("Sylvanas", {
