@@ -1,7 +1,7 @@
 // Measures how long players are on the road until they reach the end of the guide, and how often they cross the sea for at
 // most two quests. Some do what the companion's window says, others stray in an everyday way. Plays nine characters in
 // each of the three games, with dungeons and the experience that quests give.
-//     node bench/guide/journeys.mjs                    # takes half an hour
+//     node bench/guide/journeys.mjs                    # takes a quarter of an hour
 //     node bench/guide/journeys.mjs window eager       # only these manners; tests/guide/journey.lua describes them
 import { games } from "../../tests/guide/evenings_game.mjs";
 import { playJourneys } from "../../tests/guide/journeys.mjs";
