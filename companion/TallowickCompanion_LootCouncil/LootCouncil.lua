@@ -348,6 +348,7 @@ local function addDecision(parent, width, text, decide)
         if GetTime() - button.since >= SETTLING_SECONDS then decide() end
     end)
     button:SetHeight(20)
+    button.since = GetTime()
     return button
 end
 

@@ -431,6 +431,8 @@ end)
 
 test("alone, the player tries it out without a message", function()
     local game = play()
+    game:type("/twlc")
+    decide(game, "BiS") -- there is no item yet
     game:type("/twlc add " .. game.world.link(18832, nil, "Brutality Blade"))
     decide(game, "OS")
     decide(game, "Award")
