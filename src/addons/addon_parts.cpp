@@ -114,40 +114,12 @@ const TocInfo* main_folder(
     const std::vector<const TocInfo*>& folders, const AddonParts& parts, const TrackedAddon& addon) {
     const auto* catalogue = catalogue_of(addon.provider);
     const auto name = addon_name_key(addon.name);
-    const auto version = strip_version_mark(addon.installedVersion);
-    // Folders that others need which are not only their plugins.
-    const auto isLibrary = [&](const TocInfo* folder) {
-        return std::ranges::any_of(folders, [&](const TocInfo* other) {
-            return has_ignoring_case(other->needs, folder->folder) &&
-                   (!is_named_after(other->folder, folder->folder) || names_another_project(*other, *folder));
-        });
-    };
-    const auto hasParts = [&](const TocInfo* folder) {
-        return std::ranges::any_of(folders,
-            [&](const TocInfo* other) { return parts.is_part(*other) && parts.main_of(*other) == folder; });
-    };
-    // Some archives also bring plugins that are projects of their own.
-    const auto isPlugin = [&](const TocInfo* folder) {
-        return !hasParts(folder) && std::ranges::any_of(folders, [&](const TocInfo* other) {
-            return has_ignoring_case(folder->needs, other->folder) && hasParts(other);
-        });
-    };
-    // Some authors copy the number of another add-on into one of their folders.
-    const auto countNamingSame = [&](const TocInfo* folder) {
-        if (!folder->curseProjectId) return std::ptrdiff_t(names_a_project(*folder));
-        return std::ranges::count(folders, folder->curseProjectId, &TocInfo::curseProjectId);
-    };
     const auto rank = [&](const TocInfo* folder) {
         const auto id = catalogue ? catalogue->identifier(*folder) : std::nullopt;
-        const bool isOwn = id == addon.externalId;
-        return std::tuple(isOwn,
-            isOwn || !id,  // a layout brings the base that it needs, which is a project of its own
+        return std::tuple(!id || id == addon.externalId,  // a collection also brings projects of their own
             !name.empty() && addon_name_key(folder->folder) == name,
-            !version.empty() && strip_version_mark(folder->version) == version,
-            countNamingSame(folder),
-            parts.main_of(*folder) == nullptr,
-            !isPlugin(folder),
-            !isLibrary(folder));
+            names_a_project(*folder),            // DBM-StatusBarTimers does not, and DBM-Core needs it
+            parts.main_of(*folder) == nullptr);  // DBM-Raids-Midnight has the number of DBM-Core
     };
     return *std::ranges::max_element(folders, {}, rank);  // if several are equal, the first one
 }

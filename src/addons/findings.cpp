@@ -65,7 +65,10 @@ Findings::Findings(std::vector<TocInfo> folders, const std::vector<TrackedAddon>
         const bool isReplaced = is_replaced(addon, tracked);
         // What was put aside only comes back in the same version. Another one is from somewhere else.
         if (addon.isAway && isReplaced) continue;
-        if (isReplaced) take_version(addon);
+        if (isReplaced) {
+            addon.installedVersion = addon.folderVersion = folder(addon.mainFolder)->version;
+            addon.installedFileId.reset();
+        }
         addon.isAway = !is_there(addon);
         (addon.isAway ? away_ : tracked_).push_back(std::move(addon));
     }
@@ -97,28 +100,6 @@ bool Findings::is_replaced(const TrackedAddon& addon, const std::vector<TrackedA
     });
 }
 
-// Older records do not have the version of the folders and get it now.
-void Findings::take_version(TrackedAddon& addon) const {
-    const auto& version = main_of(addon).version;
-    if (!addon.folderVersion.empty()) {
-        addon.installedVersion = version;
-        addon.installedFileId.reset();
-    }
-    addon.folderVersion = version;
-}
-
-// In older versions, a record has every folder that names the project. Only CurseForge can tell which of them
-// really belong to it.
-Folders Findings::rivals(const Folders& folders, const TrackedAddon& addon) const {
-    if (addon.provider != Provider::curse_forge) return {};
-    Folders naming;
-    std::ranges::copy_if(folders, std::back_inserter(naming), [&](const TocInfo* folder) {
-        return !parts_.is_part(*folder) &&
-               std::to_string(folder->curseProjectId.value_or(0)) == addon.externalId;
-    });
-    return naming.size() > 1 ? naming : Folders();
-}
-
 void Findings::divide() {
     // If several add-ons have a folder, it belongs to the one whose main folder it is.
     for (std::size_t i = 0; i != tracked_.size(); ++i) {
@@ -126,10 +107,9 @@ void Findings::divide() {
     }
     for (std::size_t i = 0; i != tracked_.size(); ++i) {
         const auto folders = folders_called(tracked_[i].folders);
-        const auto doubtful = needs_file(tracked_[i]) ? folders : rivals(folders, tracked_[i]);
         for (const auto* folder : folders) {
             trackedAs_.emplace(folder, i);
-            if (std::ranges::find(doubtful, folder) == doubtful.end()) identified_.insert(folder);
+            if (!needs_file(tracked_[i])) identified_.insert(folder);
         }
     }
     for (const auto& folder : folders_) {

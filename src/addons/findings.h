@@ -59,8 +59,6 @@ public:
 private:
     bool is_there(const TrackedAddon& addon) const;
     bool is_replaced(const TrackedAddon& addon, const std::vector<TrackedAddon>& tracked) const;
-    void take_version(TrackedAddon& addon) const;
-    Folders rivals(const Folders& folders, const TrackedAddon& addon) const;
     void divide();
 
     std::vector<TocInfo> folders_;  // sorted by title

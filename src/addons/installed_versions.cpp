@@ -9,6 +9,7 @@
 #include "app_config.h"
 #include "client_folders.h"
 #include "failure.h"
+#include "older_records.h"
 #include "owners.h"
 #include "text.h"
 #include "version.h"
@@ -33,48 +34,6 @@ std::vector<TrackedAddon> recognised_addons(const AppStore& store, const WowClie
     for (const auto& [id, folders] : owners_of(facts).found)
         addons.push_back(record_of(folders.certain, findings.parts(), id.provider, id.id));
     return addons;
-}
-
-bool has_main_folder(const TrackedAddon& addon) { return has_ignoring_case(addon.folders, addon.mainFolder); }
-
-// Whether the record has what older versions of the program did not store.
-bool is_complete(const TrackedAddon& addon) { return has_main_folder(addon) && addon.project; }
-
-// The data of an add-on's folders, in their order.
-std::vector<TocInfo> folders_of(const TrackedAddon& addon, const std::vector<TocInfo>& all) {
-    std::vector<TocInfo> own;
-    for (const auto& name : addon.folders) {
-        std::ranges::copy_if(all, std::back_inserter(own), [&](const TocInfo& folder) {
-            return equal_ignoring_case(folder.folder, name);
-        });
-    }
-    return own;
-}
-
-// Older versions of the program gave an add-on all that was in the same .zip. After that, only a scan with
-// CurseForge could find its file again.
-void free_others(TrackedAddon& addon, const std::vector<std::string>& others) {
-    const bool isInstalled = addon.installedFileId && addon.provider != Provider::curse_forge;
-    if (isInstalled || !have_common(addon.folders, others)) return;
-    addon.folders = without(std::move(addon.folders), others);
-    addon.installedFileId.reset();  // the next such scan adds what really is in the file
-}
-
-// Older versions of the program left two records for one add-on from two catalogues. The later one stays,
-// with the folders of both.
-std::vector<TrackedAddon> with_joined_versions(std::vector<TrackedAddon> tracked) {
-    for (auto& later : tracked) {
-        for (const auto& older : tracked) {
-            if (older.change < later.change && is_same_addon(older, later))
-                std::ranges::move(without(older.folders, later.folders), std::back_inserter(later.folders));
-        }
-    }
-    std::erase_if(tracked, [all = tracked](const TrackedAddon& older) {
-        return std::ranges::any_of(all, [&](const TrackedAddon& later) {
-            return older.change < later.change && is_same_addon(older, later);
-        });
-    });
-    return tracked;
 }
 
 // The folders of this other add-on that an archive only has as copies, as DBM's has a voice pack: those that
@@ -231,8 +190,8 @@ std::vector<std::string> shared_folders(const std::vector<TrackedAddon>& tracked
 std::vector<TrackedAddon> known_addons(const AppStore& store, const WowClient& client) {
     auto state = store.read_state();
     auto& tracked = client_list(state, client.addonsPath);
-    if (std::ranges::all_of(tracked, has_main_folder)) return std::move(tracked);
-    return with_main_folders(std::move(tracked), scan_addon_folders(client.addonsPath, client.flavor));
+    if (std::ranges::none_of(tracked, is_older_record)) return std::move(tracked);
+    return with_older_records(std::move(tracked), scan_addon_folders(client.addonsPath, client.flavor));
 }
 
 std::vector<TrackedAddon> all_addons(
@@ -240,27 +199,6 @@ std::vector<TrackedAddon> all_addons(
     auto addons = known_addons(store, client);
     std::ranges::move(recognised_addons(store, client, std::move(all), addons), std::back_inserter(addons));
     return addons;
-}
-
-std::vector<TrackedAddon> with_main_folders(
-    std::vector<TrackedAddon> tracked, const std::vector<TocInfo>& all) {
-    if (std::ranges::all_of(tracked, is_complete)) return tracked;
-    const auto shared = shared_folders(tracked);
-    for (auto& addon : tracked) {
-        auto own = folders_of(addon, all);
-        if (!addon.project && !own.empty()) addon.project = project_in(main_of(own, addon));
-        if (has_main_folder(addon) || own.empty()) continue;
-        // The main folder may be among those that the player has put aside.
-        for (const auto& name : addon.folders) {
-            if (std::ranges::none_of(
-                    own, [&](const TocInfo& it) { return equal_ignoring_case(it.folder, name); }))
-                own.push_back({.folder = name, .title = name, .version = addon.folderVersion});
-        }
-        const auto main = main_of(own, addon);
-        addon.mainFolder = main.folder;
-        free_others(addon, without(addons_beside(main, own), shared));
-    }
-    return with_joined_versions(std::move(tracked));
 }
 
 TrackedAddon recognised_addon(const AppStore& store, const WowClient& client, std::vector<TocInfo> all,

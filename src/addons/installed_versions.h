@@ -27,13 +27,6 @@ std::vector<TrackedAddon> known_addons(const AppStore& store, const WowClient& c
 std::vector<TrackedAddon> all_addons(
     const AppStore& store, const WowClient& client, std::vector<TocInfo> all);
 
-// Adds what older versions of the program did not store: the main folders, and the numbers in them. `all` are
-// the client's folders.
-// Some of those records also have add-ons that only came in the same .zip, or there are two for one add-on
-// from two catalogues.
-std::vector<TrackedAddon> with_main_folders(
-    std::vector<TrackedAddon> tracked, const std::vector<TocInfo>& all);
-
 struct InstalledVersion {
     TrackedAddon addon;  // without a record, what a scan would find
     bool isTracked = false;

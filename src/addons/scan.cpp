@@ -8,6 +8,7 @@
 #include "failure.h"
 #include "installed_versions.h"
 #include "installer.h"
+#include "older_records.h"
 #include "rollback.h"
 #include "rollback_snapshots.h"
 #include "text.h"
@@ -256,7 +257,7 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
     auto state = store.read_state();
     const auto tracked = std::move(client_list(state, client.addonsPath));
     auto folders = read_folders(store, client);
-    const auto records = with_main_folders(tracked, folders);
+    const auto records = with_older_records(tracked, folders);
     const Findings findings(std::move(folders), records);
     const auto answers =
         checkRemote ? ask_catalogues(catalogues, fingerprints, client, findings) : CatalogueAnswers();

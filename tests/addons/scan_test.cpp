@@ -28,7 +28,7 @@ TrackedAddon tracked(Provider provider, std::string id, std::vector<std::string>
     TrackedAddon addon;
     addon.provider = provider;
     addon.externalId = addon.name = std::move(id);
-    addon.installedVersion = "1.0";
+    addon.installedVersion = addon.folderVersion = "1.0";
     addon.folders = std::move(folders);
     addon.mainFolder = addon.folders.front();
     return addon;
@@ -95,6 +95,38 @@ TEST(Scan, FoldersBelongToTheOneThatTheyNeedAndAreNamedAfter) {
             "local:HandyNotes unknown HandyNotes\nlocal:HandyNotes_Caves unknown HandyNotes_Caves\n"},
     };
     for (const auto& [folders, rows] : cases) EXPECT_EQ(list(folders).rows, rows);
+}
+
+// As their `.toc` files are, in each order in which they can be found.
+TEST(Scan, FindsTheMainFolderOfRealAddons) {
+    const auto make =
+        [](std::string name, std::optional<std::uint32_t> project, std::vector<std::string> needs) {
+            auto made = folder(std::move(name), project);
+            made.needs = std::move(needs);
+            return made;
+        };
+    std::vector<TocInfo> addons[] = {
+        {make("DBM-Core", 3358, {"DBM-StatusBarTimers"}),
+            make("DBM-GUI", {}, {"DBM-Core"}),
+            make("DBM-Raids-Midnight", 3358, {"DBM-Core"}),
+            make("DBM-StatusBarTimers", {}, {})},
+        {make("ElvUI", {}, {"ElvUI_Libraries"}),
+            make("ElvUI_Libraries", {}, {}),
+            make("ElvUI_Options", {}, {"ElvUI"})},
+        {make("BigWigs", 2382, {}),
+            make("BigWigs_Core", {}, {"BigWigs"}),
+            make("BigWigs_MarchOnQuelDanas", {}, {"BigWigs"})},
+    };
+    addons[1].front().projectFolders = {"ElvUI_Libraries", "ElvUI_Options"};
+    for (auto& folders : addons) {
+        const auto main = folders.front().folder;
+        for (std::size_t turn = 0; turn != folders.size(); ++turn) {
+            std::ranges::rotate(folders, folders.begin() + 1);
+            Folders all;
+            for (const auto& one : folders) all.push_back(&one);
+            EXPECT_EQ(main_folder(all, AddonParts(folders))->folder, main) << all.front()->folder;
+        }
+    }
 }
 
 TEST(Scan, KnownAddonsHaveTheirNamesBeforeACatalogueAnswers) {

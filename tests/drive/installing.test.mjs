@@ -115,17 +115,18 @@ test("a folder that only looks like a part of an add-on belongs to the player", 
   assert.deepEqual(own.map(client.has), [true, true]);
 });
 
-test("a folder that only copied an add-on's number is removed from the record that an older version wrote", async () => {
+test("a folder that only copied an add-on's number is removed from the record that the first version wrote", async () => {
   const client = newClient();
   await client.install("700001", "curse_forge", "70000101");
   client.write("MyTally/MyTally.toc", "## Version: 1.0\n## X-Curse-Project-ID: 700001\n");
   const file = join(program.home, ".config/tallowick/state.json");
   const state = JSON.parse(readFileSync(file, "utf8"));
-  for (const { folders } of Object.values(state.clients).flat())
-    if (folders.includes("LanternClock")) folders.push("MyTally");
+  for (const record of Object.values(state.clients).flat()) {
+    if (!record.folders.includes("LanternClock")) continue;
+    record.folders.push("MyTally");
+    for (const later of ["mainFolder", "folderVersion", "project", "change"]) delete record[later];
+  }
   writeFileSync(file, JSON.stringify(state));
-  const [{ folders }] = await client.call("scan_installed_addons", { checkRemote: false });
-  assert.deepEqual(folders, ["LanternClock", "MyTally"]);
   assert.deepEqual((await client.row("MyTally")).folders, ["MyTally"]);
   await client.install("700001");
   assert.ok(client.has("MyTally"));
