@@ -51,8 +51,12 @@ template <class Answer, class... Arguments>
 Answer GuideRules::ask(
     const ActiveGuide& guide, std::string_view function, const Arguments&... arguments) const {
     const std::lock_guard guard(lock_);
-    if (!loaded_) loaded_ = std::make_unique<Loaded>(guide);
-    return read_json<Answer>(loaded_->program.call(function, {write_json(arguments)...}));
+    // A rule that fails leaves a character's journey half changed. Then the rules are loaded anew the next
+    // time.
+    auto loaded = loaded_ ? std::move(loaded_) : std::make_unique<Loaded>(guide);
+    auto answer = read_json<Answer>(loaded->program.call(function, {write_json(arguments)...}));
+    loaded_ = std::move(loaded);
+    return answer;
 }
 
 FollowerRoute GuideRules::find_route(const ActiveGuide& guide, const GuideFollower& follower) const {

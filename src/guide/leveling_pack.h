@@ -12,6 +12,10 @@ namespace tallowick {
 // strangers. The official guide has three million bytes.
 constexpr std::size_t largestPack = 16 << 20;
 
+// The longest text in a pack, in bytes. The rules read each text many times, also while the game waits. In
+// the official guide, no text has more than 500.
+constexpr std::size_t longestPackText = 20'000;
+
 struct LevelingPackMeta {
     std::string id, name, tagline, description;
     std::string flavor = "forever", faction = "horde", version = "1.0.0";

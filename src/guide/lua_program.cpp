@@ -20,6 +20,17 @@ void stop(lua_State* lua, lua_Debug*) {
     lua_error(lua);
 }
 
+// Throws the error on the stack's top. Then the stack is empty again.
+[[noreturn]] void fail(lua_State* lua) {
+    const auto* text = lua_tostring(lua, -1);
+    const std::string message = text ? text : "unknown";
+    lua_settop(lua, 0);
+    throw Failure("The guide's rules have a fault: " + message);
+}
+
+// Lua asks this function about errors outside of a protected call. If it returned, the program would end.
+int panic(lua_State* lua) { fail(lua); }
+
 void open_libraries(lua_State* lua) {
     const std::pair<const char*, lua_CFunction> libraries[] = {{"", luaopen_base},
         {LUA_TABLIBNAME, luaopen_table},
@@ -115,6 +126,7 @@ void write_lua_value(JsonWriter& writer, lua_State* lua) {
 
 LuaProgram::LuaProgram() : lua_(luaL_newstate()) {
     if (!lua_) throw std::bad_alloc();
+    lua_atpanic(lua_, panic);
     open_libraries(lua_);
     lua_newtable(lua_);
     lua_setfield(lua_, LUA_REGISTRYINDEX, privateTable);
@@ -122,23 +134,15 @@ LuaProgram::LuaProgram() : lua_(luaL_newstate()) {
 
 LuaProgram::~LuaProgram() { lua_close(lua_); }
 
-// Calls the function on the stack. If it fails, the stack is empty again.
+// Calls the function on the stack.
 void LuaProgram::finish(int arguments, int results) {
     lua_sethook(lua_, stop, LUA_MASKCOUNT, mostInstructions);
-    if (lua_pcall(lua_, arguments, results, 0) == 0) return;
-    const auto* text = lua_tostring(lua_, -1);
-    const std::string message = text ? text : "unknown";
-    lua_settop(lua_, 0);
-    throw Failure("The guide's rules have a fault: " + message);
+    if (lua_pcall(lua_, arguments, results, 0) != 0) fail(lua_);
 }
 
 void LuaProgram::run(std::string_view name, std::string_view source) {
     const auto chunk = "@" + std::string(name);
-    if (luaL_loadbuffer(lua_, source.data(), source.size(), chunk.c_str()) != 0) {
-        const std::string message = lua_tostring(lua_, -1);
-        lua_settop(lua_, 0);
-        throw Failure("The guide's rules have a fault: " + message);
-    }
+    if (luaL_loadbuffer(lua_, source.data(), source.size(), chunk.c_str()) != 0) fail(lua_);
     push_text(lua_, name);
     lua_getfield(lua_, LUA_REGISTRYINDEX, privateTable);
     finish(2, 0);

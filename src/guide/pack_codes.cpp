@@ -1,5 +1,7 @@
 #include "pack_codes.h"
 
+#include <algorithm>
+
 #include "digest.h"
 #include "failure.h"
 #include "gzip.h"
@@ -48,6 +50,14 @@ LevelingPackFile read_pack(JsonValue parsed) {
     return file;
 }
 
+bool has_too_long_text(const JsonValue& value) {
+    if (const auto* text = value.text()) return text->size() > longestPackText;
+    if (const auto* list = value.list()) return std::ranges::any_of(*list, has_too_long_text);
+    const auto* members = value.object();
+    return members &&
+           std::ranges::any_of(*members, [](const auto& it) { return has_too_long_text(it.second); });
+}
+
 LevelingPackFile read_bare_guide(const JsonValue& parsed) {
     LevelingPackFile file;
     file.dataset =
@@ -78,7 +88,11 @@ LevelingPackFile parse_leveling_pack_input(std::string_view text) {
     const auto parsed = read_as<JsonValue>(
         "Invalid JSON in leveling pack (check for trailing commas or syntax errors)", json);
     const bool isPack = parsed.find("dataset") && (parsed.find("pack") || parsed.find("meta"));
-    return isPack ? read_pack(parsed) : read_bare_guide(parsed);
+    auto file = isPack ? read_pack(parsed) : read_bare_guide(parsed);
+    // The file may have other fields, such as a picture, which nobody reads.
+    if (has_too_long_text(read_json<JsonValue>(write_json(file))))
+        throw Failure("A text in that leveling pack is too long: 20,000 letters are the most.");
+    return file;
 }
 
 }  // namespace tallowick

@@ -92,13 +92,22 @@ LevelingPackFile fork_official_guide(const GuideStore& guide) {
     return file;
 }
 
+// Refuses a pack with which the rules fail, before anything has changed.
+void refuse_if_unfit(const ActiveGuide& guide, const std::vector<GuideCharacterRecord>& characters) {
+    guide.rules.look_ahead(guide, {});
+    for (const auto& character : characters) guide.rules.look_ahead(guide, {.settings = character.settings});
+}
+
 // Every character has its own progress for each pack. It is saved before the active guide changes, with what
 // the game has done in it until now.
 void switch_active_leveling_pack(GuideStore& guide, const ChosenClient& client, std::string_view packId) {
     auto next = guide.load_guide(packId);
-    next.rules.look_ahead(
-        next, {});  // a pack that the rules cannot follow is refused before anything changes
-    build_guide_state(guide, client);
+    refuse_if_unfit(next, guide.progress.read().characters);
+    try {
+        build_guide_state(guide, client);
+    } catch (const Failure&) {
+        // The rules may fail with the former guide. All the more the player must be able to leave it.
+    }
     guide.progress.update([&](GuidePersistedState& state) {
         const bool isRenewed = state.activePackId == next.packId && next.packId != builtInPack;
         change_pack(state, next.packId);

@@ -206,6 +206,27 @@ TEST_F(Guide, GoesBackToTheOfficialGuideWithItsMarksWhenAPackIsGone) {
     EXPECT_EQ(progress().characters[0].progress, (StepStatuses{{"a", "done"}}));
 }
 
+// Lua has a limit for the number of texts in a function, which no real pack reaches.
+TEST_F(Guide, RefusesAPackThatTheRulesCannotFollowAndAlwaysLetsThePlayerLeaveIt) {
+    add_guide_character(guide, std::nullopt, "Thrall");
+    LevelingPackFile file{.pack = {.id = "mine", .name = "Mine"}};
+    file.dataset.steps = {sample_step("a")};
+    for (int number = 0; number != 300'000; ++number)
+        file.dataset.steps[0].conditions.push_back(std::to_string(number));
+    const auto store = [&] { store_leveling_pack(guide, std::nullopt, file, true, PackOrigin::file); };
+    EXPECT_THAT(failure_of(store), HasSubstr("constant table overflow"));
+    EXPECT_EQ(guide.active_pack(), builtInPack);
+
+    auto state = progress();
+    state.activePackId = "mine";
+    write_file(folder.path() / "guide_progress.json", write_json(state));
+    GuideStore later(folder.path(), nullptr);
+    EXPECT_THAT(failure_of([&] { get_guide_state(later, std::nullopt, std::nullopt); }),
+        HasSubstr("constant table overflow"));
+    activate_leveling_pack(later, std::nullopt, std::string(builtInPack));
+    EXPECT_EQ(failure_of([&] { get_guide_state(later, std::nullopt, std::nullopt); }), "no failure");
+}
+
 TEST_F(Guide, LetsNoPackNameAFileOutsideItsFolder) {
     write_file(folder.path() / "config.json", "settings");
     delete_local_leveling_pack(guide, std::nullopt, "../config");
@@ -350,6 +371,10 @@ TEST(PackCodes, BringAPackFromPlayerToPlayer) {
     EXPECT_EQ(write_json(parse_leveling_pack_input("\n " + code + " \n")), write_json(file));
 
     const auto packed = [](std::string_view json) { return "TWG1:" + to_base64(to_gzip(json, 1)); };
+    const auto long_text = [&](std::size_t length) {
+        file.dataset.steps[0].text.assign(length, ' ');
+        return write_json(file);
+    };
     const std::pair<std::string, std::string> cases[] = {
         {" \n", "Paste a Leveling Pack JSON or TWG1: share code first."},
         {code.substr(0, code.size() - 3), "That TWG1: share code looks incomplete or damaged."},
@@ -364,6 +389,8 @@ TEST(PackCodes, BringAPackFromPlayerToPlayer) {
         {R"({"pack":["a","A"],"dataset":["d","D",null,[],[],[],[]]})",
             "Leveling pack dataset must contain at least 1 step."},
         {R"({"id":"d","title":"D","steps":[]})", "Leveling guide JSON must contain at least 1 step."},
+        {long_text(longestPackText + 1), "A text in that leveling pack is too long"},
+        {long_text(longestPackText), "no failure"},
     };
     for (const auto& [text, sentence] : cases)
         EXPECT_THAT(failure_of([&] { parse_leveling_pack_input(text); }), testing::StartsWith(sentence));

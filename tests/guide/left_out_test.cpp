@@ -109,6 +109,11 @@ TEST(LeftOut, KeepsAQuestOfWhichOnlyAPartIsSkipped) {
     live.activeQuests[0].items.clear();
     const StepStatuses all{{"half", "skipped"}, {"other", "skipped"}};
     EXPECT_EQ(join(look_ahead(guide_with(steps), all, &live).leftOut, " "), "take whole end");
+
+    // Authors of packs may delete the proof from their copy of such a step.
+    auto copied = steps;
+    copied[3].questObjectives->front().proof.reset();
+    EXPECT_EQ(look_ahead(guide_with(copied), all, &live).leftOut, std::vector<std::string>());
 }
 
 // Quest 792, "Vile Familiars", leads to 794. Quest 1499 can replace it.

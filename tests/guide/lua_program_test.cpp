@@ -26,6 +26,16 @@ TEST(LuaProgram, NamesTheLineOfAFaultAndGoesOn) {
     EXPECT_EQ(program.call("fail", {}), "{}");
 }
 
+// Answers are read outside of a protected call, where an error would end the program.
+TEST(LuaProgram, OutlivesAnEndlessAnswer) {
+    LuaProgram program;
+    program.run("a.lua",
+        "local _, own = ...\nfunction own.same(value) return value end\n"
+        "function own.circle() local circle = {} circle[1] = circle return circle end");
+    EXPECT_THAT(failure_of([&] { program.call("circle", {}); }), testing::HasSubstr("too deep"));
+    EXPECT_EQ(program.call("same", {"7"}), "7");
+}
+
 TEST(LuaProgram, KnowsNothingOfTheComputerAndEnds) {
     LuaProgram program;
     program.run("a.lua",

@@ -24,7 +24,8 @@ function Journey:skipsWork(quest)
         local step = self.steps[position]
         if readStep(step).category == "objectives" then
             local isSkipped = getStepStatus(self.progress, step) == "skipped"
-            if not isSkipped and not (step.last and step.parts[1].item) then return false end
+            local isMade = step.last and step.parts and step.parts[1].item
+            if not isSkipped and not isMade then return false end
             skipsAny = skipsAny or isSkipped
         end
     end
