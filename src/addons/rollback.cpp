@@ -179,6 +179,12 @@ private:
         auto back = returning_records();
         bool wasThere = !back.empty() && is_version_of(own, back.front());
         auto& list = client_list(state, client_.addonsPath);
+        // The player may have removed others since. Their records only return together with their folders.
+        std::erase_if(back, [&](const TrackedAddon& addon) {
+            const bool isThere =
+                is_version_of(own, addon) || find_addon(list, addon.provider, addon.externalId) != nullptr;
+            return !isThere && !has_ignoring_case(rollback.arriving, addon.mainFolder);
+        });
         rollback.isRollback = true;
         restored_.folders = rollback.arriving;
         if (!wasThere) {

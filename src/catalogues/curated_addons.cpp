@@ -48,7 +48,7 @@ bool in_category(const CuratedGithubAddon& addon, const std::vector<std::uint32_
 }
 
 bool mentions(const CuratedGithubAddon& addon, std::string_view loweredQuery) {
-    const std::string_view texts[] = {addon.name, addon.repo, addon.author, addon.description};
+    const std::string_view texts[] = {addon.name, addon.repo, addon.folder, addon.author, addon.description};
     std::string haystack;
     for (const auto text : texts) haystack += ascii_lower(text) + ' ';
     haystack.pop_back();

@@ -254,6 +254,29 @@ test("what a .zip has brought again is rolled back with the add-on that has it, 
   assert.equal(await inkAfter(rollBack("Wick Quill")), "2.0");
 });
 
+test("a rollback after a friend's .zip does not bring back another add-on that the player has removed since", async () => {
+  const game = newGame();
+  const arrow = make("Wick Arrow", ["WickArrow"]);
+  const base = make("Wick Base", ["WickBase"], undefined, { github: "wick/WickBase" });
+  const layout = make("Wick Layout", ["WickLayout", "WickBase"], undefined, {
+    bundles: { WickBase: base },
+    tocs: { WickLayout: ["Dependencies: WickBase"] },
+  });
+  await game.install(arrow, "1.0");
+  await game.call("install_addon", { provider: "git_hub", externalId: base.github });
+  const zipPath = join(program.home, "arrow.zip");
+  writeFileSync(zipPath, zip({ ...filesOf(arrow, "2.0"), ...filesOf(base, "1.0") }));
+  await game.call("install_local_zip", { zipPath });
+  await game.install(layout);
+  await game.call("uninstall_addon", { provider: "git_hub", externalId: base.github, folders: base.folders });
+  await game.rows();
+  await game
+    .call("rollback_addon", { provider: "curse_forge", externalId: String(arrow.curseforge) })
+    .catch(({ message }) => assert.match(message, /^Rolled back all but Wick Layout/));
+  assert.equal(versionOf(game.place("WickArrow/WickArrow.toc")), "1.0");
+  assert.ok(Object.values(await game.rows()).every(({ provider }) => provider !== "git_hub"));
+});
+
 test("a rollback removes a library that came with the add-on's own .zip", async () => {
   const game = newGame();
   const more = { tocs: { WickWax: [] }, curseforge: undefined, numbered: false };

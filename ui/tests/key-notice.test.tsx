@@ -40,6 +40,12 @@ test("without a key for CurseForge, the notice claims no more than what is known
 
 test("an add-on of no catalogue leads to the search, where it can get updates from one", async () => {
   const { page, browse } = await freshStores();
-  browse.searchForLocal(addon("Parts of Kui_Nameplates", { provider: "local", externalId: null }));
-  expect([page.page.value, browse.query.value]).toEqual(["search", "Kui Nameplates"]);
+  for (const [name, query] of [
+    ["Parts of Kui_Nameplates", "Kui Nameplates"],
+    ["<DBM Mod> Dungeons (BC)", "Dungeons"],
+    ["(?)", "(?)"],
+  ] as const) {
+    browse.searchForLocal(addon(name, { provider: "local", externalId: null }));
+    expect([page.page.value, browse.query.value]).toEqual(["search", query]);
+  }
 });

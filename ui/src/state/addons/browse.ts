@@ -84,9 +84,15 @@ export function searchFor(text: string): void {
   goTo("search");
 }
 
-/** Searches all catalogues for an add-on that was recognised as none of theirs. Then it can get updates from one. */
-export const searchForLocal = ({ name }: InstalledAddon): void =>
-  searchFor(name.replace(/^Parts of /, "").replaceAll("_", " "));
+/**
+ * Searches all catalogues for an add-on that was recognised as none of theirs. Then it can get updates from one. The
+ * catalogues do not know what authors put in brackets for the game's own list, as in "<DBM Mod> Dungeons (BC)".
+ */
+export function searchForLocal({ name }: InstalledAddon): void {
+  const whole = name.replace(/^Parts of /, "").replaceAll("_", " ");
+  const words = whole.replace(/<[^<>]*>|\([^()]*\)|\[[^[\]]*\]/g, " ").replace(/\s+/g, " ");
+  searchFor(words.trim() || whole);
+}
 
 /**
  * Whether the first result gets the keyboard focus now. It does not if the player has typed or chosen something
