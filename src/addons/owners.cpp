@@ -209,8 +209,8 @@ Owners owners_of(const ScanFacts& facts) {
     for (auto& [id, found] : owners.found) {
         const auto* main =
             main_folder(found.all, facts.findings.parts(), {.provider = id.provider, .externalId = id.id});
-        if (found.certain.empty())
-            found.certain = {main};  // the one that named the number first is another's
+        // The folder that named the number first may belong to another add-on. Then this one has the others.
+        if (found.certain.empty()) found.certain = {main};
         for (auto* folders : {&found.all, &found.certain})
             std::ranges::stable_partition(*folders, [&](const TocInfo* folder) { return folder == main; });
     }

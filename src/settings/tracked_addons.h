@@ -47,13 +47,13 @@ struct TrackedAddon {
     bool pinned = false;
     std::string folderVersion;  // the version in its folders; if it changes, somebody else has replaced them
     std::string change;         // the number of the last change that installed it
-    std::string mainFolder;     // the folder that makes it this add-on; older programs did not store it
+    std::string mainFolder;     // the folder that makes it this add-on
     bool isAway = false;        // the player has put it aside, and may bring it back
     // Those of its folders that the player has brought again with another add-on. They stay when this one
     // leaves.
     std::vector<std::string> renewedFolders;
-    // The number at CurseForge that its main folder has; empty if it has none. Older programs did not store
-    // it.
+    // The number at CurseForge that its main folder has; empty if it has none. Only older records
+    // lack it, see older_records.h.
     std::optional<std::string> project;
 
     bool is(Provider otherProvider, std::string_view otherId) const {

@@ -129,6 +129,38 @@ TEST(Scan, FindsTheMainFolderOfRealAddons) {
     }
 }
 
+TEST(Scan, APartCanNameTheNumberBeforeTheMainFolder) {
+    auto part = folder("DBM-Raids", 3358);
+    part.needs = {"DBM-Core"};
+    const auto found = list({part, folder("DBM-Core", 3358)}).recognised;
+    ASSERT_EQ(found.size(), 1);
+    EXPECT_THAT(found[0].folders, ElementsAre("DBM-Core", "DBM-Raids"));
+}
+
+TEST(Scan, ACopyOfAPartIsThePlayers) {
+    std::vector<TocInfo> folders{folder("Wick", 7), folder("Wick_Bars"), folder("Wick_MyBars")};
+    for (auto* part : {&folders[1], &folders[2]}) part->title = "Wick Bars", part->needs = {"Wick"};
+    const auto found = list(folders).recognised;
+    ASSERT_EQ(found.size(), 1);
+    EXPECT_THAT(found[0].folders, ElementsAre("Wick", "Wick_Bars"));
+}
+
+TEST(Scan, AnAddonWhoseMainFolderCameWithALaterOneWasNotReplacedByHand) {
+    auto voice = tracked(Provider::curse_forge, "7", {"Voice"}),
+         suite = tracked(Provider::curse_forge, "8", {"Suite", "Voice"});
+    voice.installedFileId = "70";
+    voice.change = "1";
+    suite.folderVersion = "2.0";
+    suite.change = "2";
+    auto folders = std::vector{folder("Suite", 8), folder("Voice", 7)};
+    for (auto& one : folders) one.version = "2.0";
+    const auto installed_file = [&](const std::vector<TrackedAddon>& records) {
+        return Findings(folders, records).tracked().front().installedFileId;
+    };
+    EXPECT_EQ(installed_file({voice, suite}), "70");
+    EXPECT_EQ(installed_file({voice}), std::nullopt);
+}
+
 TEST(Scan, KnownAddonsHaveTheirNamesBeforeACatalogueAnswers) {
     const auto name = [](TocInfo main, const std::vector<TrackedAddon>& tracked) {
         const Findings findings({std::move(main)}, tracked);

@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { execFileSync } from "node:child_process";
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { test } from "node:test";
 
 import { host } from "../services/guide.mjs";
@@ -248,99 +248,101 @@ test("nothing is lost if the program is killed while it saves or changes the act
   await program.end();
 });
 
-test("the game and the desktop share a character's progress, and the newer changes win", async () => {
+const step = (id, category, questId) => ({ id, category, questId, text: id, section: "Valley of Trials" });
+const ownPack = JSON.stringify({
+  pack: { id: "mine", name: "Mine" },
+  dataset: {
+    id: "d",
+    title: "D",
+    steps: [
+      step("accept", "accept", 788),
+      step("walk", "note"),
+      step("turn in", "turn-in", 788),
+      step("next", "accept", 789),
+      step("last", "note"),
+    ],
+  },
+});
+
+const marksIn = (character) =>
+  Object.entries(character.progress)
+    .map((entry) => entry.join(" "))
+    .sort();
+
+/** A game with the companion, in which a character follows the pack above. Its player has skipped a step on the page. */
+async function followPack() {
   const program = await startProgram();
   const client = clientOf(program);
-  const accounts = join(client.path, "WTF/Account/ONE/SavedVariables");
-  mkdirSync(accounts, { recursive: true });
-  const play = (...args) =>
-    execFileSync(
-      "lua5.1",
-      [
-        "tests/companion/guided_session.lua",
-        join(client.addonsPath, "TallowickCompanion_Guide"),
-        join(accounts, "TallowickCompanion.lua"),
-        ...args,
-      ],
-      { encoding: "utf8" },
-    )
-      .trim()
-      .split("\n")
-      .sort();
-  const told = ({ progress }) =>
-    Object.entries(progress)
-      .map((entry) => entry.join(" "))
-      .sort();
+  const guide = (command, args) => program.call(command, { client, ...args });
+  const folder = join(client.addonsPath, "TallowickCompanion_Guide");
+  const saved = join(client.path, "WTF/Account/ONE/SavedVariables/TallowickCompanion.lua");
+  mkdirSync(dirname(saved), { recursive: true });
 
-  const step = (id, category, questId) => ({ id, category, questId, text: id, section: "Valley of Trials" });
-  const steps = [
-    step("accept", "accept", 788),
-    step("walk", "note"),
-    step("turn in", "turn-in", 788),
-    step("next", "accept", 789),
-    step("last", "note"),
-  ];
-  const rawInput = JSON.stringify({
-    pack: { id: "mine", name: "Mine" },
-    dataset: { id: "d", title: "D", steps },
-  });
-  await program.call("import_leveling_pack_input", { client, rawInput, activate: true });
-  const { lastCharacterId: characterId } = await program.call("add_guide_character", {
-    client,
-    name: "Thrall Storm",
-  });
+  await guide("import_leveling_pack_input", { rawInput: ownPack, activate: true });
+  const { lastCharacterId: characterId } = await guide("add_guide_character", { name: "Thrall Storm" });
   const settings = { race: "orc", class: "warrior", start: "durotar" };
-  await program.call("update_guide_route_settings", { client, characterId, settings });
-  await program.call("set_guide_step_status", { client, characterId, stepId: "walk", status: "skipped" });
+  await guide("update_guide_route_settings", { characterId, settings });
+  await guide("set_guide_step_status", { characterId, stepId: "walk", status: "skipped" });
   const file = join(program.home, ".config/tallowick/guide_progress.json");
   const kept = JSON.parse(readFileSync(file, "utf8"));
-  kept.characters[0].updatedAt -= 100;
+  kept.characters[0].updatedAt -= 100; // the game is played later
   writeFileSync(file, JSON.stringify(kept));
+  await guide("install_companion_addon");
+  return {
+    program,
+    guide,
+    folder,
+    saved,
+    characterId,
+    /** Plays for a moment, so many seconds from now, and turns a quest in. Returns the game's marks. */
+    play(...secondsAndQuest) {
+      const session = ["tests/companion/guided_session.lua", folder, saved, ...secondsAndQuest];
+      return execFileSync("lua5.1", session, { encoding: "utf8" }).trim().split("\n").sort();
+    },
+    marks: async () => marksIn(selected(await guide("get_guide_state"))),
+  };
+}
 
-  await program.call("install_companion_addon", { client });
-  assert.deepEqual(play("-50", "788"), ["accept done", "turn in done", "walk skipped"]);
-  let state = await program.call("get_guide_state", { client });
+test("the game and the desktop share a character's progress, and the newer changes win", async () => {
+  const { program, guide, characterId, play, marks } = await followPack();
+  const inGame = ["accept done", "turn in done", "walk skipped"];
+  assert.deepEqual(play("-50", "788"), inGame);
+  const state = await guide("get_guide_state");
   assert.equal(state.companionGuideReady, true);
   assert.equal(selected(state).live.level, 2);
-  assert.deepEqual(told(selected(state)), ["accept done", "turn in done", "walk skipped"]);
+  assert.deepEqual(marksIn(selected(state)), inGame);
 
-  await program.call("set_guide_step_status", { client, characterId, stepId: "last", status: "deferred" });
+  await guide("set_guide_step_status", { characterId, stepId: "last", status: "deferred" });
   const both = ["accept done", "last deferred", "turn in done", "walk skipped"];
   assert.deepEqual(play("10"), both);
-  state = await program.call("get_guide_state", { client });
-  assert.deepEqual(told(selected(state)), both);
+  assert.deepEqual(await marks(), both);
+  await program.end();
+});
 
-  // The game has not been loaded since the pack was changed, so it still uses the former pack.
-  const files = ["Data", "Sync"].map((name) =>
-    join(client.addonsPath, `TallowickCompanion_Guide/TallowickGuide${name}.lua`),
-  );
+test("what a game does that still has the former pack counts there and, as far as quests prove it, in the new one", async () => {
+  const { program, guide, folder, saved, characterId, play, marks } = await followPack();
+  play("-50", "788");
+  await guide("set_guide_step_status", { characterId, stepId: "last", status: "deferred" });
+  play("10");
+
+  const files = ["Data", "Sync"].map((name) => join(folder, `TallowickGuide${name}.lua`));
   const read = () => files.map((name) => readFileSync(name));
   const write = (texts) => files.forEach((name, index) => writeFileSync(name, texts[index]));
   const former = read();
-  const other = rawInput.replaceAll("mine", "other").replace("walk", "ride");
-  await program.call("import_leveling_pack_input", { client, rawInput: other, activate: true });
+  const rawInput = ownPack.replaceAll("mine", "other").replace("walk", "ride");
+  await guide("import_leveling_pack_input", { rawInput, activate: true });
   const current = read();
   write(former);
   play("20", "789");
   write(current);
-  const played = join(accounts, "TallowickCompanion.lua");
-  writeFileSync(
-    played,
-    readFileSync(played, "utf8").replace('["last"] = "deferred"', '["last"] = "skipped"'),
-  );
-  state = await program.call("get_guide_state", { client });
-  assert.deepEqual(told(selected(state)), ["accept done", "next done", "ride done", "turn in done"]);
-  assert.deepEqual(play("30"), told(selected(state)));
+  const played = readFileSync(saved, "utf8");
+  writeFileSync(saved, played.replace('["last"] = "deferred"', '["last"] = "skipped"'));
+  const inOther = ["accept done", "next done", "ride done", "turn in done"];
+  assert.deepEqual(await marks(), inOther);
+  assert.deepEqual(play("30"), inOther);
 
-  // What the player did in the game for the former pack is there when that pack is active again.
-  await program.call("activate_leveling_pack", { client, packId: "mine" });
-  state = await program.call("get_guide_state", { client });
-  assert.deepEqual(told(selected(state)), [
-    "accept done",
-    "last skipped",
-    "next done",
-    "turn in done",
-    "walk skipped",
-  ]);
+  await guide("activate_leveling_pack", { packId: "mine" });
+  const inFormer = ["accept done", "last skipped", "next done", "turn in done", "walk skipped"];
+  assert.deepEqual(await marks(), inFormer);
   await program.end();
 });

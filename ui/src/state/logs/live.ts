@@ -244,7 +244,7 @@ effect(() => {
   });
 });
 
-/** What was logged until the report was deleted is in no other one either. */
+/** Notes that a deleted report has all that was logged until now, so that no other report gets it. */
 async function leaveOutRest({ id, client, logs }: Evening): Promise<void> {
   const files = await findWrittenLogs(client);
   const seen = files.filter((file) => logs.has(idOf(file)));
