@@ -294,7 +294,7 @@ class World {
     return `${aside.map(({ name }) => name)}, meanwhile ${other && !this.installed.has(other) ? other.name : "nothing"} removed`;
   }
 
-  /** The last version of the program stored less, and gave all folders of a .zip to an add-on in it. */
+  /** The first version of the program stored less, and gave all folders of a .zip to an add-on in it. */
   async useOlderRecords() {
     this.program = await this.program.crash();
     const file = join(this.program.home, ".config/tallowick/state.json");
@@ -304,6 +304,9 @@ class World {
       delete record.mainFolder;
       delete record.isAway;
       delete record.renewedFolders;
+      delete record.folderVersion;
+      delete record.project;
+      delete record.change;
     }
     writeFileSync(file, JSON.stringify(state));
     this.unpacked.clear();
