@@ -444,7 +444,7 @@ test("a backup that is being made is finished after the window was closed, and a
     await goOn();
     await program.ended();
     assert.match(readFileSync(list, "utf8"), /evening/);
-    await until("the new window", () => isVisible(program), 10);
+    await until("the new window", () => isVisible(program));
     assert.equal(program.read("not_done.txt"), null);
   } finally {
     later.catch(() => "it was ended here");
