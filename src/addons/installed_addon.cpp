@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "github.h"
 #include "letters.h"
 #include "sort.h"
 #include "text.h"
@@ -16,9 +15,7 @@ InstalledAddon row_of(const TrackedAddon& addon) {
     row.externalId = addon.externalId;
     row.name = addon.name;
     row.author = addon.author;
-    // Older versions of the program stored the whole tag of a release at GitHub.
-    const bool isTag = addon.provider == Provider::git_hub;
-    row.installedVersion = isTag ? version_in_tag(addon.installedVersion) : addon.installedVersion;
+    row.installedVersion = addon.installedVersion;
     row.installedFileId = addon.installedFileId;
     row.folders = addon.folders;
     std::ranges::stable_partition(

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "addon_parts.h"
+#include "github.h"
 #include "installed_versions.h"
 #include "store.h"
 #include "text.h"
@@ -58,6 +59,9 @@ std::vector<TrackedAddon> with_older_records(
     if (std::ranges::none_of(tracked, is_older_record)) return tracked;
     const auto shared = shared_folders(tracked);
     for (auto& addon : tracked) {
+        // They had the whole tag of a release at GitHub.
+        if (!addon.project && addon.provider == Provider::git_hub)
+            addon.installedVersion = version_in_tag(addon.installedVersion);
         auto own = folders_of(addon, all);
         if (!addon.project && !own.empty()) addon.project = project_in(main_of(own, addon));
         if (has_main_folder(addon) || own.empty()) continue;

@@ -250,9 +250,7 @@ LocalWtfBackup create_wtf_backup_zip(
 
 void keep_chosen_backup(const fs::path& backups, const WowClient& client, const std::string& backupId) {
     backups_meta(backups).change([&](BackupsMeta& all) {
-        auto& meta = all[backupId];
-        meta.isChosen |= is_automatic({{}, backupId, name_of_backup(client, backupId)}, all);
-        meta.automatic = false;  // older versions only know this mark
+        all[backupId].isChosen |= is_automatic({{}, backupId, name_of_backup(client, backupId)}, all);
     });
 }
 

@@ -5,6 +5,7 @@
 #include "app_config.h"
 #include "catalogues/played_services.h"
 #include "fingerprint.h"
+#include "older_records.h"
 #include "text.h"
 #include "write_file.h"
 
@@ -218,10 +219,10 @@ TEST(Scan, APluginWithAnIdentifierOfItsOwnIsNotTrackedWithTheAddon) {
     EXPECT_EQ(later.rows, "CurseForge:7 unknown A\nwowi:5 unknown A_Skin\n");
 }
 
-TEST(Scan, ShowsTheVersionInATagThatAnOlderProgramStored) {
+TEST(Scan, FindsTheVersionInATagThatTheVersionBeforeStored) {
     auto addon = tracked(Provider::git_hub, "me/a", {"A"});
     addon.installedVersion = "bundle/v12.13.0+v1.1.5";
-    EXPECT_EQ(row_of(addon).installedVersion, "v12.13.0");
+    EXPECT_EQ(with_older_records({addon}, {}).front().installedVersion, "v12.13.0");
 }
 
 TEST(Scan, WhatLacksAFolderThatItNeedsIsNotUpToDate) {
