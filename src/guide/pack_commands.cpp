@@ -92,17 +92,20 @@ LevelingPackFile fork_official_guide(const GuideStore& guide) {
     return file;
 }
 
-// Refuses a pack with which the rules fail, before anything has changed.
-void refuse_if_unfit(const ActiveGuide& guide, const std::vector<GuideCharacterRecord>& characters) {
-    guide.rules.look_ahead(guide, {});
-    for (const auto& character : characters) guide.rules.look_ahead(guide, {.settings = character.settings});
+// Refuses a pack with which the rules fail for the selected character, before anything has changed.
+void refuse_if_unfit(const ActiveGuide& guide, const GuidePersistedState& state) {
+    GuideFollower follower;
+    for (const auto& character : state.characters) {
+        if (character.id == state.lastCharacterId) follower.settings = character.settings;
+    }
+    guide.rules.look_ahead(guide, follower);
 }
 
 // Every character has its own progress for each pack. It is saved before the active guide changes, with what
 // the game has done in it until now.
 void switch_active_leveling_pack(GuideStore& guide, const ChosenClient& client, std::string_view packId) {
     auto next = guide.load_guide(packId);
-    refuse_if_unfit(next, guide.progress.read().characters);
+    refuse_if_unfit(next, guide.progress.read());
     try {
         build_guide_state(guide, client);
     } catch (const Failure&) {
