@@ -21,10 +21,13 @@ export const battletag = computed(() => user.value?.battletag || "Account");
 
 /** The domain of our own server until it exists. */
 const placeholder = "tallowick.example";
-/** Whether there is a Tallowick Cloud. Without one, nothing offers to sign in. */
+/**
+ * Whether there is a Tallowick Cloud. Without one, nothing offers to sign in. The core may know another address than the
+ * page, but only says so after a while. Whoever is signed in need not wait for that: no button may move under his pointer.
+ */
 export const hasCloud = computed(() => {
   const address = status.value?.serverUrl || config.value?.marketServerUrl || siteAddress("");
-  return !address.includes(placeholder);
+  return loggedIn.value || !address.includes(placeholder);
 });
 
 /** Set while a sign-in waits for the player in the browser. */
