@@ -96,7 +96,7 @@ TEST_F(System, StartsProgramsWithTheirWordsAndEnvironment) {
     const fs::path pipe = home / "pipe";
     ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
     start_program("sh",
-        {"-c", "echo \"$1/$WINEPREFIX$(env | grep Tallowick)\" > " + pipe.string(), "sh", "a b;$(c)"},
+        {"-c", "echo \"$1/$WINEPREFIX$(env | grep '=disable for')\" > " + pipe.string(), "sh", "a b;$(c)"},
         {{"WINEPREFIX", "/games"}});
     std::string line;
     std::getline(std::ifstream(pipe) >> std::ws, line);
