@@ -93,6 +93,25 @@ TEST(NextSteps, OfAFullQuestLogEndItsQuestsAndAtLastThePostponedOnes) {
     EXPECT_EQ(look("skipped", 4), "new") << "the player has to make room";
 }
 
+TEST(NextSteps, WithAFullQuestLogDoWhatIsHereBeforeTheJourneyForANewQuest) {
+    const auto step = [](const std::string& id, const std::string& zone, const std::string& members) {
+        return sample_step(id, "'targetLevel':39,'locations':[{'name':'','zone':'" + zone + "'}]," + members);
+    };
+    auto live = seen(39, "Stranglethorn Vale");
+    live.activeQuests = {{5763, true}, {2}};
+    const StepStatuses progress{{"accept", "done"}};
+    const auto look = [&](std::uint32_t questLogSize) {
+        auto guide = guide_with({step("accept", "Thousand Needles", "'category':'accept','questId':5763"),
+            step("fly", "Orgrimmar", "'category':'travel'"),
+            step("new", "Orgrimmar", "'category':'accept','questId':1"),
+            step("hunting", "Stranglethorn Vale", "'category':'turn-in','questId':5763")});
+        guide.questLogSize = questLogSize;
+        return list_next(guide, {.progress = progress, .live = live, .told = progress});
+    };
+    EXPECT_EQ(look(2), "hunting fly new");
+    EXPECT_EQ(look(3), "fly new hunting");
+}
+
 TEST(NextSteps, DoNotLeadToADungeonThatWasPostponed) {
     const auto step = [](const std::string& id, const std::string& zone, const std::string& members) {
         return sample_step(
