@@ -38,7 +38,7 @@ export function MarketPage() {
           <>
             {market?.lastScannedAt && `Updated ${formatUnixDateTime(market.lastScannedAt)} • `}
             {market?.lastAutoUploadedAt && `Shared ${formatUnixDateTime(market.lastAutoUploadedAt)} • `}
-            {prices} for <b>{selected.value?.name}</b>
+            {prices}
           </>
         }
       >
