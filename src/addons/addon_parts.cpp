@@ -114,12 +114,25 @@ const TocInfo* main_folder(
     const std::vector<const TocInfo*>& folders, const AddonParts& parts, const TrackedAddon& addon) {
     const auto* catalogue = catalogue_of(addon.provider);
     const auto name = addon_name_key(addon.name);
+    const auto hasParts = [&](const TocInfo* folder) {
+        return std::ranges::any_of(
+            folders, [&](const TocInfo* other) { return parts.main_of(*other) == folder; });
+    };
+    // A layout brings oUF, which it needs, and BigWigs brings LittleWigs, which needs it.
+    const auto isGuest = [&](const TocInfo* folder) {
+        return !hasParts(folder) && std::ranges::any_of(folders, [&](const TocInfo* other) {
+            return has_ignoring_case(other->needs, folder->folder) ||
+                   (has_ignoring_case(folder->needs, other->folder) && hasParts(other));
+        });
+    };
     const auto rank = [&](const TocInfo* folder) {
         const auto id = catalogue ? catalogue->identifier(*folder) : std::nullopt;
-        return std::tuple(!id || id == addon.externalId,  // a collection also brings projects of their own
-            !name.empty() && addon_name_key(folder->folder) == name,
-            names_a_project(*folder),            // DBM-StatusBarTimers does not, and DBM-Core needs it
-            parts.main_of(*folder) == nullptr);  // DBM-Raids-Midnight has the number of DBM-Core
+        const int number = id == addon.externalId ? 2 : id ? 0 : 1;
+        return std::tuple(number,  // a collection also brings projects of their own
+            !name.empty() && addon_name_key(folder->folder).starts_with(name),  // and libraries
+            names_a_project(*folder),           // DBM-StatusBarTimers does not, and DBM-Core needs it
+            parts.main_of(*folder) == nullptr,  // DBM-Raids-Midnight has the number of DBM-Core
+            !isGuest(folder));
     };
     return *std::ranges::max_element(folders, {}, rank);  // if several are equal, the first one
 }

@@ -58,8 +58,8 @@ private:
 };
 
 // The main folder of an add-on: the one that makes it this add-on and not another one with the same parts. It
-// has the add-on's number, name or version, or the others need it. `addon` is what its catalogue tells of it,
-// if that is known. `folders` must not be empty.
+// has the add-on's number or name, or the others are its parts or come along with it. `addon` is what its
+// catalogue tells of it, if that is known. `folders` must not be empty.
 const TocInfo* main_folder(
     const std::vector<const TocInfo*>& folders, const AddonParts& parts, const TrackedAddon& addon = {});
 

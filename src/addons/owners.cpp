@@ -147,15 +147,17 @@ private:
     }
 
     // The add-on may be tracked from another catalogue. That one keeps it, even if a folder that came in a
-    // .zip was recognised by its number before its file was known.
+    // .zip was recognised by its number before its file was known. The record of another project keeps its
+    // folders, too, although a file of this one has replaced them.
     AddonId id_of_file(const AddonId& id, const CatalogueAnswers::Match& file) const {
-        const auto own = records_.find(id);
+        const auto project = std::to_string(file.projectId);
         const auto inFile = facts_.findings.folders_called(file.folders);
-        if (inFile.empty() || (own != records_.end() && !needs_file(*own->second))) return id;
+        const bool isOfAnother = records_.contains(id) && id != AddonId{Provider::curse_forge, project};
+        if (inFile.empty() || isOfAnother) return id;
         const auto* main =
             main_folder(inFile, facts_.findings.parts(), {.provider = id.provider, .externalId = id.id});
         const TrackedAddon found{.provider = Provider::curse_forge,
-            .externalId = std::to_string(file.projectId),
+            .externalId = project,
             .folders = file.folders,
             .mainFolder = main->folder};
         const auto other = std::ranges::find_if(records_,

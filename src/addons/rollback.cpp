@@ -111,6 +111,7 @@ private:
                 [this](const std::string& name) { return is_present(name); });
         }
         exchange.staying = renewed_;
+        std::ranges::copy(removed_since(), std::back_inserter(exchange.staying));
         find_others(exchange.staying);
         for (const auto& addon : others_)
             exchange.staying.insert(exchange.staying.end(), addon.folders.begin(), addon.folders.end());
@@ -125,6 +126,18 @@ private:
     bool is_of_part() const {
         const auto& main = installed_.addon.mainFolder;
         return !change_->arriving.empty() && is_present(main) && !has_ignoring_case(change_->arriving, main);
+    }
+
+    // The folders of other add-ons that were still there after the change: the player has removed them since.
+    std::vector<std::string> removed_since() const {
+        auto removed = without(plan_.addons, installed_.addon.folders);
+        for (const auto& addon : change_->replaced) {
+            if (is_version_of(installed_.addon, addon)) removed = without(std::move(removed), addon.folders);
+        }
+        std::erase_if(removed, [this](const std::string& name) {
+            return is_present(name) || !has_ignoring_case(change_->present, name);
+        });
+        return removed;
     }
 
     // If another add-on was changed since, it keeps its state, including the folders that both share. One

@@ -116,7 +116,9 @@ TEST(Scan, FindsTheMainFolderOfRealAddons) {
             make("ElvUI_Options", {}, {"ElvUI"})},
         {make("BigWigs", 2382, {}),
             make("BigWigs_Core", {}, {"BigWigs"}),
-            make("BigWigs_MarchOnQuelDanas", {}, {"BigWigs"})},
+            make("BigWigs_MarchOnQuelDanas", {}, {"BigWigs"}),
+            make("LittleWigs", 4383, {"BigWigs"})},
+        {make("oUF_Layout", 8, {"oUF"}), make("oUF", 7, {})},  // the numbers are made up
     };
     addons[1].front().projectFolders = {"ElvUI_Libraries", "ElvUI_Options"};
     for (auto& folders : addons) {
@@ -127,6 +129,14 @@ TEST(Scan, FindsTheMainFolderOfRealAddons) {
             for (const auto& one : folders) all.push_back(&one);
             EXPECT_EQ(main_folder(all, AddonParts(folders))->folder, main) << all.front()->folder;
         }
+    }
+}
+
+TEST(Scan, TheMainFolderIsTheOneWithTheNumberAlsoIfItHasANewName) {
+    const std::vector folders{folder("Wick"), folder("Wick_Lead", 7)};
+    for (const auto provider : {Provider::curse_forge, Provider::git_hub}) {
+        const TrackedAddon addon{.provider = provider, .externalId = "7", .name = "Wick"};
+        EXPECT_EQ(main_folder({&folders[0], &folders[1]}, AddonParts(folders), addon)->folder, "Wick_Lead");
     }
 }
 

@@ -277,6 +277,35 @@ test("a rollback after a friend's .zip does not bring back another add-on that t
   assert.ok(Object.values(await game.rows()).every(({ provider }) => provider !== "git_hub"));
 });
 
+test("a rollback leaves an add-on removed that was in the same .zip", async () => {
+  const game = newGame();
+  const [kite, reel] = ["Kite", "Reel"].map((name) => make(`Wick ${name}`, [`Wick${name}`]));
+  await game.install(kite, "1.0");
+  await game.install(reel, "1.0");
+  const zipPath = join(program.home, "toys.zip");
+  writeFileSync(zipPath, zip({ ...filesOf(kite, "2.0"), ...filesOf(reel, "2.0") }));
+  await game.call("install_local_zip", { zipPath });
+  const { provider, externalId, folders } = (await game.rows()).WickReel;
+  await game.call("uninstall_addon", { provider, externalId, folders });
+  await game.call("rollback_addon", { provider: "curse_forge", externalId: String(kite.curseforge) });
+  assert.equal(versionOf(game.place("WickKite/WickKite.toc")), "1.0");
+  assert.ok(!existsSync(game.place("WickReel")));
+});
+
+test("a layout's own .zip replaces the base that comes with it, and deletes none of the base's other folders", async () => {
+  const game = newGame();
+  const base = make("Wick Frames", ["WickFrames", "WickFrames_Raid"]);
+  const layout = make("Wick Layout", ["WickFrames_Lily", "WickFrames"], undefined, {
+    bundles: { WickFrames: base },
+    tocs: { WickFrames_Lily: ["Dependencies: WickFrames"] },
+  });
+  await game.install(base);
+  const zipPath = join(program.home, "layout.zip");
+  writeFileSync(zipPath, zip(filesOf(layout, "1.0")));
+  await game.call("install_local_zip", { zipPath });
+  assert.ok(existsSync(game.place("WickFrames_Raid")));
+});
+
 test("a rollback removes a library that came with the add-on's own .zip", async () => {
   const game = newGame();
   const more = { tocs: { WickWax: [] }, curseforge: undefined, numbered: false };

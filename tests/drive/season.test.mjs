@@ -9,7 +9,7 @@ test("after every day of a season, the add-ons folder has the right files", asyn
 });
 
 test("after authors have moved, split, merged and renamed folders, every release is complete", async () => {
-  for (const world of [2, 3]) await playMovingFolders(world, 4);
+  for (const world of [2, 3, 72]) await playMovingFolders(world, 4);
 });
 
 test("add-ons that have folders in common stay complete, whatever the player does with the others", async () => {

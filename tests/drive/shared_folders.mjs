@@ -233,7 +233,7 @@ class World {
       const before = this.installed.get(addon)?.folders;
       const found = before ? {} : this.foundAs(addon, rows);
       for (const folder of [...(before ?? []), ...newest(addon)])
-        if (!found || folder !== this.mainOf(addon)) this.mayStay.add(folder);
+        if (!found || folder !== newest(addon)[0]) this.mayStay.add(folder);
       if (found) this.has(addon, found);
       else this.unpacked.add(this.mainOf(addon)); // another add-on has its only folder
       // Without CurseForge's data, the add-on only gets parts that are named after it.
@@ -307,8 +307,13 @@ class World {
       delete record.folderVersion;
       delete record.project;
       delete record.change;
+      // It never changed the record of a release, not even when a .zip replaced that.
+      if (!["curse_forge", "local"].includes(record.provider))
+        record.installedFileId ??= record.installedVersion;
     }
     writeFileSync(file, JSON.stringify(state));
+    // Its copies for a rollback did not tell what else a change had replaced.
+    rmSync(join(this.program.home, ".config/tallowick/rollback"), { recursive: true, force: true });
     this.unpacked.clear();
     // Nobody can tell whether a library came with an add-on that does not need it, or only in the same .zip.
     const isNeeded = ({ tocs }, folder) => Object.values(tocs).flat().includes(`Dependencies: ${folder}`);
