@@ -986,6 +986,25 @@ test("the book of the version before is read, and stays as it is", async () => {
   expect(localStorage.getItem("tw:logReports")).toBe(older);
 });
 
+test("a player who went back to the version before for an evening keeps the reports of both", async () => {
+  const client = new FakeCore().clients[0]!;
+  const reportOf = (code: string | null, path: string) => ({
+    client,
+    userId: 1,
+    code,
+    logs: [[`The first line of ${path}`, { path, begin: 0, end: 100, size: 100, isOver: true }]],
+  });
+  const sharing = { visibility: "guild", guildId: 7 };
+  const known = { ...reportOf("TWA", "/a.txt"), id: "a", sharing, told: sharing };
+  const older = [reportOf("TWB", "/b.txt"), reportOf("TWA", "/a.txt"), reportOf(null, "/c.txt")];
+  const kept = { "tw:reportBook": JSON.stringify([known]), "tw:logReports": JSON.stringify(older) };
+  const { files } = await withLive(kept, ["/a.txt", "/b.txt"]);
+  await files.rescan();
+  expect(files.logs.value!.files.map((log) => files.codesOfLog(log))).toEqual([["TWA"], ["TWB"]]);
+  const book = JSON.parse(localStorage.getItem("tw:reportBook")!) as object[];
+  expect(book).toMatchObject([known, { code: "TWB" }]);
+});
+
 test("who signs in on a raider's computer does not go on with the raider's report", async () => {
   const { account, server, played, start, stop } = await withLive();
   await start();

@@ -11,8 +11,11 @@ const key = "tw:reportBook";
 type Kept<Known> = Omit<Known, "logs"> & { logs: [id: string, log: SentLog][] };
 
 export function readReports(): Report[] {
-  const kept = (readStoredJson(key) as Kept<Report>[] | null) ?? readOlderBook();
-  return kept.map((report) => ({ ...report, logs: new Map(report.logs) }));
+  const older = readOlderBook();
+  const kept = readStoredJson(key) as Kept<Report>[] | null;
+  const codes = new Set([null, ...(kept ?? []).map(({ code }) => code)]);
+  const all = kept ? [...kept, ...older.filter(({ code }) => !codes.has(code))] : older;
+  return all.map((report) => ({ ...report, logs: new Map(report.logs) }));
 }
 
 export function storeReports(reports: readonly Report[]): void {
@@ -23,7 +26,8 @@ export function storeReports(reports: readonly Report[]): void {
 // --- The book of the version before ---
 
 // Its reports had no id, and who could see them was worked out from the last choice, from what the server still had to
-// hear, and from what an upload by hand had told it. That book stays as it is, for players who go back to that version.
+// hear, and from what an upload by hand had told it. That book stays as it is, for players who go back to that version. The
+// reports that it has made for them meanwhile are taken over, too.
 type OlderReport = Kept<Pick<Report, "code" | "client" | "userId" | "isDeleted">> & { sentFor?: Visibility };
 type OlderEvening = OlderReport &
   Omit<Evening, keyof Report | "chosen"> & { wished: Sharing; owed: Sharing | null };
