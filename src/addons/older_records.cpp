@@ -34,20 +34,24 @@ void free_others(TrackedAddon& addon, const std::vector<std::string>& others) {
     addon.installedFileId.reset();  // the next such scan adds what really is in the file
 }
 
-// One add-on could have two records from two catalogues. The later one stays, with the folders of both.
-std::vector<TrackedAddon> with_joined_versions(std::vector<TrackedAddon> tracked) {
-    for (auto& later : tracked) {
+// One add-on could have two records from two catalogues. The later one stays, with the folders of both. If a
+// .zip has changed both since, it is the one further back.
+std::vector<TrackedAddon> with_joined_versions(const std::vector<TrackedAddon>& tracked) {
+    const auto replaces = [](const TrackedAddon& later, const TrackedAddon& older) {
+        const bool isLater = older.change == later.change ? !older.change.empty() && &older < &later
+                                                          : older.change < later.change;
+        return isLater && is_same_addon(older, later);
+    };
+    std::vector<TrackedAddon> joined;
+    for (const auto& addon : tracked) {
+        if (std::ranges::any_of(tracked, [&](const auto& later) { return replaces(later, addon); })) continue;
+        auto& folders = joined.emplace_back(addon).folders;
         for (const auto& older : tracked) {
-            if (older.change < later.change && is_same_addon(older, later))
-                std::ranges::move(without(older.folders, later.folders), std::back_inserter(later.folders));
+            if (replaces(addon, older))
+                std::ranges::move(without(older.folders, folders), std::back_inserter(folders));
         }
     }
-    std::erase_if(tracked, [all = tracked](const TrackedAddon& older) {
-        return std::ranges::any_of(all, [&](const TrackedAddon& later) {
-            return older.change < later.change && is_same_addon(older, later);
-        });
-    });
-    return tracked;
+    return joined;
 }
 
 }  // namespace
@@ -76,7 +80,7 @@ std::vector<TrackedAddon> with_older_records(
         if (addon.folderVersion.empty()) addon.folderVersion = main.version;
         free_others(addon, without(addons_beside(main, own), shared));
     }
-    return with_joined_versions(std::move(tracked));
+    return with_joined_versions(tracked);
 }
 
 }  // namespace tallowick

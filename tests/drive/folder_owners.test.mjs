@@ -48,15 +48,19 @@ function newGame(flavor = "retail", player = program) {
         externalId: String(curseforge),
         fileId: `${curseforge}0${version === "2.0" ? 2 : 1}`,
       }),
-    /** After a .zip, the last version of the program stored all folders in it as those of one add-on. */
-    storeAsBefore(mainFolder, folders) {
+    /**
+     * After a .zip, the last version of the program stored all folders in it as those of one add-on. It could also have
+     * `others`, which are further records of that add-on.
+     */
+    storeAsBefore(mainFolder, folders, ...others) {
       const file = join(program.home, ".config/tallowick/state.json");
       const state = JSON.parse(readFileSync(file, "utf8"));
       const place = Object.keys(state.clients).find(
         (name) => /game-\d+/.exec(name)[0] === basename(client.path),
       );
       const record = state.clients[place].find((one) => one.mainFolder === mainFolder);
-      state.clients[place] = [{ ...record, mainFolder: undefined, folders }];
+      const records = [{ mainFolder: undefined, folders }, ...others];
+      state.clients[place] = records.map((changes) => ({ ...record, ...changes }));
       writeFileSync(file, JSON.stringify(state));
     },
     async rows() {
@@ -546,6 +550,19 @@ test("an add-on whose main folder was another one before has one row after a cha
       [["curse_forge", "pinned", [...foldersIn(findAddon("name", name), older)].sort()]],
     );
   }
+});
+
+test("an add-on that the last version of the program had from two catalogues, and renewed by a .zip, has one row", async () => {
+  const game = newGame();
+  const folders = ["WickLantern_Lead", "WickLantern"];
+  await game.install(make("Wick Lantern", folders, ["WickLantern"]));
+  const later = { provider: "git_hub", externalId: "wick/lantern", project: undefined };
+  game.storeAsBefore("WickLantern_Lead", ["WickLantern"], later);
+  const rows = Object.values(await game.rows());
+  assert.deepEqual(
+    rows.map(({ provider, folders }) => [provider, folders]),
+    [["git_hub", folders]],
+  );
 });
 
 test("a .zip with a new main folder belongs to the installed add-on, which keeps its catalogue and its pin", async (t) => {
