@@ -186,4 +186,13 @@ std::vector<std::string> addons_beside(const TocInfo& main, const std::vector<To
     return others;
 }
 
+std::vector<std::string> addons_outlasting(const TocInfo& main, const std::vector<TocInfo>& folders) {
+    auto others = addons_beside(main, folders);
+    for (const auto& folder : folders) {
+        if (names_another_project(folder, main) && !has_ignoring_case(others, folder.folder))
+            others.push_back(folder.folder);
+    }
+    return others;
+}
+
 }  // namespace tallowick

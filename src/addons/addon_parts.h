@@ -67,4 +67,8 @@ const TocInfo* main_folder(
 // them, and they name another project, have another version, or are no parts.
 std::vector<std::string> addons_beside(const TocInfo& main, const std::vector<TocInfo>& folders);
 
+// These, and also the add-ons that the main one needs: an earlier version may need them just as much, so they
+// stay when this one is rolled back.
+std::vector<std::string> addons_outlasting(const TocInfo& main, const std::vector<TocInfo>& folders);
+
 }  // namespace tallowick

@@ -39,11 +39,13 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release,
     const auto held = hold_addon(store, client, addon.provider, addon.externalId);
     const auto plan = plan_install(archive.entries());
     OlderVersions older;
+    std::vector<std::string> beside;
     const auto decide = [&](const fs::path& arriving) {
         const auto tracked = store.tracked_addons_for_client(client.addonsPath);
         const auto* own = find_addon(tracked, addon.provider, addon.externalId);
         refuse_called_off(client, tracked, own, foldersBefore);
-        const auto main = main_of(scan_addon_folders(arriving, client.flavor), addon);
+        auto folders = scan_addon_folders(arriving, client.flavor);
+        const auto main = main_of(folders, addon);
         addon.folders = plan.addons;
         addon.mainFolder = main.folder;
         addon.folderVersion = main.version;
@@ -51,6 +53,9 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release,
         if (release.summary.empty()) release.summary = main.notes;
         if (!addon.installedFileId) addon.installedVersion = addon.folderVersion;
         older = older_versions(store, client, addon, arriving);
+        std::erase_if(
+            folders, [&](const TocInfo& folder) { return has_ignoring_case(older.staying, folder.folder); });
+        beside = addons_outlasting(main, folders);
         refuse_git(client, without(plan.addons, older.staying));
         refuse_git(client, older.leaving);
         addon.folders.insert(addon.folders.end(), older.needed.begin(), older.needed.end());
@@ -68,6 +73,7 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release,
         });
         upsert_tracked_addon(tracked, addon);
         change.snapshot = rollback_snapshot_path(store, client.addonsPath, addon.provider, addon.externalId);
+        change.beside = beside;
     };
     change_addon_folders(
         store, client.addonsPath, {.archive = &archive, .plan = plan, .decide = decide, .record = record});
@@ -164,7 +170,7 @@ std::vector<std::string> install_local_zip(
     const auto archive = open_addon_archive(zipPath);
     const auto plan = plan_install(archive.entries());
     TrackedAddon found{.folders = plan.addons};
-    std::vector<std::string> leaving, parts;
+    std::vector<std::string> leaving, parts, beside;
     const auto decide = [&](const fs::path& arriving) {
         const auto folders = scan_addon_folders(arriving, client.flavor);
         auto main = main_of(folders);
@@ -182,6 +188,7 @@ std::vector<std::string> install_local_zip(
         });
         if (isCollection && !known.empty()) main = main_of(known);
         found.mainFolder = main.folder;
+        beside = addons_outlasting(main, folders);
         // A collection of several add-ons is no newer version of one of them.
         if (!isCollection) leaving = older_versions(store, client, found, arriving).leaving;
         const AddonParts all(folders);
@@ -207,6 +214,7 @@ std::vector<std::string> install_local_zip(
             addon.change = change.number;
         }
         change.snapshot = rollback_snapshot_path(store, client.addonsPath, Provider::local, found.mainFolder);
+        change.beside = beside;
     };
     change_addon_folders(
         store, client.addonsPath, {.archive = &archive, .plan = plan, .decide = decide, .record = record});

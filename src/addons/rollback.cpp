@@ -163,17 +163,12 @@ private:
     // The other add-ons that came with this one. A rollback brings none: it leaves those of the .zip alone.
     std::vector<std::string> came_beside(std::vector<TocInfo> folders) const {
         if (change_->isRollback) return {};
+        if (change_->beside) return *change_->beside;
+        // An older version of the program made the snapshot. What is there now tells most of it.
         std::erase_if(folders,
             [&](const TocInfo& folder) { return !has_ignoring_case(change_->arriving, folder.folder); });
         const auto found = std::ranges::find(folders, installed_.addon.mainFolder, &TocInfo::folder);
-        const auto main = found == folders.end() ? main_of(folders) : *found;
-        auto beside = addons_beside(main, folders);
-        // The earlier version may need another add-on just as much.
-        for (const auto& folder : folders) {
-            if (names_another_project(folder, main) && !has_ignoring_case(beside, folder.folder))
-                beside.push_back(folder.folder);
-        }
-        return beside;
+        return addons_outlasting(found == folders.end() ? main_of(folders) : *found, folders);
     }
 
     // Whether nothing is left for another rollback: no other version is replaced, and the snapshot has no

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <map>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -21,6 +22,8 @@ struct ChangedAddons {
     std::string snapshot;                // the path of its file; empty if no snapshot is made
     std::map<std::string, std::string> links;  // the removed folders that were links, and where they led
     bool isRollback = false;
+    // The other add-ons that came in the same archive. Older versions of the program did not store them.
+    std::optional<std::vector<std::string>> beside;
 };
 
 constexpr auto describe(Type<ChangedAddons>) {
@@ -30,7 +33,8 @@ constexpr auto describe(Type<ChangedAddons>) {
         field<&ChangedAddons::replaced>(or_default),
         field<&ChangedAddons::snapshot>(or_default),
         field<&ChangedAddons::links>(or_default | left_out),
-        field<&ChangedAddons::isRollback>(or_default));
+        field<&ChangedAddons::isRollback>(or_default),
+        field<&ChangedAddons::beside>(left_out));
 }
 
 // The folder with the snapshots of a client's add-ons. Use the same object several times, because making it

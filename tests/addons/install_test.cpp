@@ -343,6 +343,34 @@ TEST_F(Install, ARollbackBringsBackWhatTheLastChangeTook) {
     EXPECT_EQ(version(), "## Version: 1.5");
 }
 
+// The next version of the other add-on looks like a part of this one.
+TEST_F(Install, ARollbackSparesWhatCameBesideTheAddonWhateverItSaysNow) {
+    install();
+    write_file(home.path() / "my.zip",
+        archive({{"My/My.toc", "## Version: 3"}, {"Beside/Beside.toc", "## Version: 5"}}));
+    install_local_zip(store, client, home.path() / "my.zip");
+    KnownFingerprints fingerprints;
+    scan_installed_addons(store, catalogues, fingerprints, client, false);
+    write_file(addons / "Beside/Beside.toc", "## Version: 3\n## Dependencies: My");
+    rollback();
+    EXPECT_EQ(version(), "## Version: 2");
+    EXPECT_TRUE(fs::exists(addons / "Beside"));
+}
+
+// Older versions of the program did not store what came beside the add-on.
+TEST_F(Install, ARollbackFromAnOlderCopySparesWhatSeemsToHaveComeBesideTheAddon) {
+    write_file(addons / "My/My.toc", "## Version: 3");
+    write_file(addons / "My_Part/My_Part.toc", "## Version: 3\n## Dependencies: My");
+    write_file(addons / "Beside/Beside.toc", "## Version: 5");
+    write_file(rollback_snapshot_path(store, client.addonsPath, Provider::curse_forge, "7"),
+        archive({{".change.json", R"({"arriving": ["Beside", "My", "My_Part"]})"},
+            {"My/My.toc", "## Version: 1"}}));
+    rollback();
+    EXPECT_EQ(version(), "## Version: 1");
+    EXPECT_TRUE(fs::exists(addons / "Beside"));
+    EXPECT_FALSE(fs::exists(addons / "My_Part"));
+}
+
 TEST_F(Install, WhatChangesWhileFilesAreWrittenCounts) {
     store.update_state([&](PersistedState& state) {
         client_list(state, client.addonsPath)[1].folders = {"My", "My_Moved", "My_Old", "Shared"};
