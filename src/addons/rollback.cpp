@@ -38,235 +38,273 @@ bool is_version_of(const TrackedAddon& addon, const TrackedAddon& replaced) {
            has_ignoring_case(replaced.folders, addon.mainFolder);
 }
 
-struct Restored {
+// What a rollback finds. No other change runs from then on until it has ended.
+struct Found {
+    AppStore& store;
+    const WowClient& client;
+    InstalledVersion installed;
+    std::vector<std::string> own;        // its folders that no other add-on has or needs
+    ChangedAddons change;                // the one that is undone
+    std::vector<std::string> returning;  // the folders in the snapshot
+
+    bool is_itself(const TrackedAddon& addon) const {
+        return addon.is(installed.addon.provider, installed.addon.externalId);
+    }
+};
+
+// The other add-ons that stay as they are.
+struct Others {
+    std::vector<TrackedAddon> records;
     std::vector<std::string> folders;
-    // The names of the add-ons that have some of its folders, too, and were changed since. These folders
-    // stay.
+    // The names of those that have some of the returning folders, too, and were changed since.
     std::vector<std::string> unchanged;
 };
 
-// Restores an add-on from its snapshot, together with its records.
-class Restoration {
-public:
-    Restoration(AppStore& store, const WowClient& client, Provider provider, const std::string& externalId)
-        : store_(store), client_(client), id_{.provider = provider, .externalId = externalId} {}
-
-    Restored run() {
-        const auto held = hold_addon(store_, client_, id_.provider, id_.externalId);
-        const auto snapshot = open_rollback_snapshot(snapshot_of(id_));
-        change_ = change_in(snapshot);
-        plan_ = plan_rollback(snapshot.entries(), links_back());
-        change_addon_folders(store_,
-            client_.addonsPath,
-            {.archive = &snapshot,
-                .plan = plan_,
-                .decide = [this](const fs::path&) { return decide(); },
-                .record = [this](PersistedState& state, ChangedAddons& own) { record(state, own); }});
-        if (isUsedUp_) drop_rollback_snapshot(snapshot_of(id_));
-        return std::move(restored_);
-    }
-
-private:
-    fs::path snapshot_of(const TrackedAddon& addon) const {
-        return rollback_snapshot_path(store_, client_.addonsPath, addon.provider, addon.externalId);
-    }
-    bool is_itself(const TrackedAddon& addon) const { return addon.is(id_.provider, id_.externalId); }
-    bool is_present(const std::string& name) const {
-        return is_plain_name(name) && child_ignoring_case(client_.addonsPath, name);
-    }
-
-    // If the other place is gone, the snapshot still has a copy of what was there.
-    std::map<std::string, std::string> links_back() const {
-        auto links = change_ ? change_->links : std::map<std::string, std::string>();
-        std::erase_if(links, [&](const auto& link) {
-            std::error_code ignored;
-            const auto place = fs::path(client_.addonsPath) / link.second;
-            return SilentDisks().hold(place) || !fs::is_directory(place, ignored);
-        });
-        return links;
-    }
-
-    Exchange decide() {
-        installed_ = installed_version(store_, client_, id_.provider, id_.externalId);
-        const auto& addon = installed_.addon;
-        const auto own = unneeded_folders(client_,
-            unshared_folders(store_, client_, id_.provider, id_.externalId, addon.folders),
-            {addon.mainFolder});
-        // Snapshots from older versions of the program only tell to which add-on they belong.
-        if (!change_) change_ = ChangedAddons{.arriving = own};
-        // The only folders left may be plugins that the player made. They do not count as a version that is
-        // replaced.
-        isReplaced_ = have_common(own, plan_.addons) || have_common(own, change_->arriving);
-        Exchange exchange{.leaving = change_->arriving, .isRestKept = true};
-        renewed_ = addon.renewedFolders;
-        // The change may have been the one that renewed a part of this add-on.
-        if (is_of_part()) renewed_ = without(std::move(renewed_), change_->arriving);
-        if (isReplaced_) {  // including folders that were added to the add-on since
-            const auto newer = without(own, change_->present);
-            exchange.leaving.insert(exchange.leaving.end(), newer.begin(), newer.end());
-        }
-        if (change_->arriving.empty()) {
-            std::ranges::copy_if(without(plan_.addons, addon.folders),
-                std::back_inserter(renewed_),
-                [this](const std::string& name) { return is_present(name); });
-        }
-        exchange.staying = renewed_;
-        std::ranges::copy(removed_since(), std::back_inserter(exchange.staying));
-        find_others(exchange.staying);
-        for (const auto& addon : others_)
-            exchange.staying.insert(exchange.staying.end(), addon.folders.begin(), addon.folders.end());
-        exchange.leaving = without(std::move(exchange.leaving), exchange.staying);
-        refuse_git(client_, exchange.leaving);
-        refuse_git(client_, without(plan_.addons, exchange.staying));
-        isUsedUp_ = is_used_up(exchange);
-        return exchange;
-    }
-
-    // Whether a .zip only brought a folder that is a part of this add-on here.
-    bool is_of_part() const {
-        const auto& main = installed_.addon.mainFolder;
-        return !change_->arriving.empty() && is_present(main) && !has_ignoring_case(change_->arriving, main);
-    }
-
-    // The folders of other add-ons that were still there after the change: the player has removed them since.
-    std::vector<std::string> removed_since() const {
-        auto removed = without(plan_.addons, installed_.addon.folders);
-        for (const auto& addon : change_->replaced) {
-            if (is_version_of(installed_.addon, addon)) removed = without(std::move(removed), addon.folders);
-        }
-        std::erase_if(removed, [this](const std::string& name) {
-            return is_present(name) || !has_ignoring_case(change_->present, name);
-        });
-        return removed;
-    }
-
-    // If another add-on was changed since, it keeps its state, including the folders that both share. One
-    // that came in the same .zip and was not there before stays, too, with all folders that may be its parts.
-    void find_others(std::vector<std::string>& staying) {
-        const auto& own = installed_.addon.folders;
-        const auto all = scan_addon_folders(client_.addonsPath, client_.flavor);
-        const auto beside = without(without(came_beside(all), plan_.addons), own);
-        staying.insert(staying.end(), beside.begin(), beside.end());
-        for (auto& addon : all_addons(store_, client_, all)) {
-            if (is_itself(addon)) continue;
-            const bool isChanged = addon.change > change_->number;
-            if (!isChanged && !has_ignoring_case(beside, addon.mainFolder)) continue;
-            if (isChanged && have_common(addon.folders, plan_.addons))
-                restored_.unchanged.push_back(addon.name);
-            // Its record may lack some of its parts.
-            auto parts = without(without(folders_needing({addon.mainFolder}, all), own), addon.folders);
-            std::ranges::move(parts, std::back_inserter(addon.folders));
-            others_.push_back(std::move(addon));
-        }
-    }
-
-    // The other add-ons that came with this one. A rollback brings none: it leaves those of the .zip alone.
-    std::vector<std::string> came_beside(std::vector<TocInfo> folders) const {
-        if (change_->isRollback) return {};
-        if (change_->beside) return *change_->beside;
-        // An older version of the program made the snapshot. What is there now tells most of it.
-        std::erase_if(folders,
-            [&](const TocInfo& folder) { return !has_ignoring_case(change_->arriving, folder.folder); });
-        const auto found = std::ranges::find(folders, installed_.addon.mainFolder, &TocInfo::folder);
-        return addons_outlasting(found == folders.end() ? main_of(folders) : *found, folders);
-    }
-
-    // Whether nothing is left for another rollback: no other version is replaced, and the snapshot has no
-    // folders that stay in it. After a removal, these are not missed, because a newer version is there.
-    bool is_used_up(const Exchange& exchange) const {
-        auto leaving = without(plan_.addons, exchange.staying);
-        leaving.insert(leaving.end(), exchange.leaving.begin(), exchange.leaving.end());
-        const bool isExchanged =
-            std::ranges::any_of(leaving, [this](const std::string& name) { return is_present(name); });
-        const bool isRemoval = change_->arriving.empty();
-        return !isExchanged && (isRemoval || restored_.unchanged.empty());
-    }
-
-    void record(PersistedState& state, ChangedAddons& rollback) {
-        const auto& own = installed_.addon;
-        auto back = returning_records();
-        bool wasThere = !back.empty() && is_version_of(own, back.front());
-        auto& list = client_list(state, client_.addonsPath);
-        // The player may have removed others since. Their records only return together with their folders.
-        std::erase_if(back, [&](const TrackedAddon& addon) {
-            const bool isThere =
-                is_version_of(own, addon) || find_addon(list, addon.provider, addon.externalId) != nullptr;
-            return !isThere && !has_ignoring_case(rollback.arriving, addon.mainFolder);
-        });
-        rollback.isRollback = true;
-        restored_.folders = rollback.arriving;
-        if (!wasThere) {
-            // Perhaps only folders of others return, or a library that it needs.
-            for (const auto& other : list) {
-                if (!is_itself(other))
-                    restored_.folders = without(std::move(restored_.folders), other.folders);
-            }
-            if (!own.mainFolder.empty() && !has_ignoring_case(restored_.folders, own.mainFolder))
-                restored_.folders.clear();
-            const bool isOfPart = is_of_part();
-            wasThere = installed_.isTracked && (isOfPart || !restored_.folders.empty());
-            if (wasThere) back.insert(back.begin(), own);
-            if (wasThere && !isOfPart) {  // without a record, the player had unpacked it by hand
-                back.front().folders = rollback.arriving;
-                take_version_from_folders(back.front(), client_);
-            }
-        }
-        // The add-on is pinned, because the next update would otherwise undo the rollback.
-        if (wasThere) back.front().pinned |= isReplaced_;
-        if (!isUsedUp_) rollback.snapshot = snapshot_of(wasThere ? back.front() : own);
-        if (!restored_.unchanged.empty())
-            rollback.number = change_->number;  // the other add-ons must also count as changed
-        if (change_->arriving.empty()) offer_repairs(back, rollback.present);
-        // What others had renewed before comes with this rollback, and leaves with the next one.
-        for (auto& addon : back)
-            addon.renewedFolders = without(std::move(addon.renewedFolders), rollback.arriving);
-        if (wasThere) {
-            auto& renewed = back.front().renewedFolders;
-            std::ranges::copy(without(renewed_, renewed), std::back_inserter(renewed));
-        }
-        std::erase_if(list, [this](const TrackedAddon& addon) { return is_itself(addon); });
-        for (const auto& addon : back) upsert_tracked_addon(list, addon);
-    }
-
-    // A removal leaves the libraries that other add-ons have. Such a library may have left with one of these
-    // since, and only an update brings it back. If the add-on is pinned, installing it again also does that.
-    void offer_repairs(std::vector<TrackedAddon>& back, const std::vector<std::string>& present) const {
-        const auto left = without(change_->present, present);
-        for (auto& addon : back) {
-            if (!addon.pinned && have_common(addon.folders, left)) addon.installedFileId = "";
-        }
-    }
-
-    // The records to restore: first that of the add-on itself or of the one that it had replaced, then all
-    // others.
-    std::vector<TrackedAddon> returning_records() const {
-        auto records = change_->replaced;
-        std::erase_if(records, [this](const TrackedAddon& addon) {
-            return find_addon(others_, addon.provider, addon.externalId) != nullptr;
-        });
-        std::ranges::stable_sort(records, std::greater(), [this](const TrackedAddon& addon) {
-            return std::pair(is_itself(addon), is_version_of(installed_.addon, addon));
-        });
-        return records;
-    }
-
-    AppStore& store_;
-    const WowClient& client_;
-    const TrackedAddon id_;  // only its catalogue and identifier
-    InstallPlan plan_;
-    std::optional<ChangedAddons> change_;  // the change that is undone
-    InstalledVersion installed_;
-    std::vector<TrackedAddon> others_;  // those that stay as they are
-    std::vector<std::string> renewed_;  // its folders that others have brought again, which stay, too
-    bool isReplaced_ = false, isUsedUp_ = false;
-    Restored restored_;
+// What it does with that.
+struct Decision {
+    Exchange exchange;
+    std::vector<std::string> renewed;  // its folders that others have brought again, which stay, too
+    Others others;
+    // Whether another version is replaced. The only folders left may be plugins that the player made. They do
+    // not count as one.
+    bool isReplaced = false;
+    // Whether nothing is left for another rollback.
+    bool isUsedUp = false;
 };
+
+Found find(AppStore& store, const WowClient& client, const TrackedAddon& id,
+    const std::optional<ChangedAddons>& change, const std::vector<std::string>& returning) {
+    auto installed = installed_version(store, client, id.provider, id.externalId);
+    const auto& addon = installed.addon;
+    auto own = unneeded_folders(client,
+        unshared_folders(store, client, id.provider, id.externalId, addon.folders),
+        {addon.mainFolder});
+    // Snapshots from older versions of the program only tell to which add-on they belong.
+    auto undone = change.value_or(ChangedAddons{.arriving = own});
+    return {store, client, std::move(installed), std::move(own), std::move(undone), returning};
+}
+
+bool is_present(const WowClient& client, const std::string& name) {
+    return is_plain_name(name) && child_ignoring_case(client.addonsPath, name);
+}
+
+// Whether a .zip only brought a folder that is a part of this add-on here.
+bool is_of_part(const Found& found) {
+    const auto& arriving = found.change.arriving;
+    const auto& main = found.installed.addon.mainFolder;
+    return !arriving.empty() && is_present(found.client, main) && !has_ignoring_case(arriving, main);
+}
+
+// The folders that others have brought again since they came with this add-on.
+std::vector<std::string> renewed_folders(const Found& found) {
+    const auto& [addon, isTracked] = found.installed;
+    auto renewed = addon.renewedFolders;
+    // The change may have been the one that renewed a part of this add-on.
+    if (is_of_part(found)) renewed = without(std::move(renewed), found.change.arriving);
+    if (found.change.arriving.empty()) {
+        std::ranges::copy_if(without(found.returning, addon.folders),
+            std::back_inserter(renewed),
+            [&](const std::string& name) { return is_present(found.client, name); });
+    }
+    return renewed;
+}
+
+// The folders of other add-ons that were still there after the change: the player has removed them since.
+std::vector<std::string> removed_since(const Found& found) {
+    const auto& addon = found.installed.addon;
+    auto removed = without(found.returning, addon.folders);
+    for (const auto& replaced : found.change.replaced) {
+        if (is_version_of(addon, replaced)) removed = without(std::move(removed), replaced.folders);
+    }
+    std::erase_if(removed, [&](const std::string& name) {
+        return is_present(found.client, name) || !has_ignoring_case(found.change.present, name);
+    });
+    return removed;
+}
+
+// The other add-ons that came with this one. A rollback brings none: it leaves those of the .zip alone.
+std::vector<std::string> came_beside(const Found& found, std::vector<TocInfo> folders) {
+    const auto& change = found.change;
+    if (change.isRollback) return {};
+    if (change.beside) return *change.beside;
+    // An older version of the program made the snapshot. What is there now tells most of it.
+    std::erase_if(
+        folders, [&](const TocInfo& folder) { return !has_ignoring_case(change.arriving, folder.folder); });
+    const auto main = std::ranges::find(folders, found.installed.addon.mainFolder, &TocInfo::folder);
+    return addons_outlasting(main == folders.end() ? main_of(folders) : *main, folders);
+}
+
+// If another add-on was changed since, it keeps its state, including the folders that both share. One that
+// came in the same .zip and was not there before stays, too, with all folders that may be its parts.
+Others staying_others(const Found& found) {
+    const auto& [store, client, installed, _, change, returning] = found;
+    const auto& own = installed.addon.folders;
+    const auto all = scan_addon_folders(client.addonsPath, client.flavor);
+    const auto beside = without(without(came_beside(found, all), returning), own);
+    Others others{.folders = beside};
+    for (auto& addon : all_addons(store, client, all)) {
+        if (found.is_itself(addon)) continue;
+        const bool isChanged = addon.change > change.number;
+        if (!isChanged && !has_ignoring_case(beside, addon.mainFolder)) continue;
+        if (isChanged && have_common(addon.folders, returning)) others.unchanged.push_back(addon.name);
+        // Its record may lack some of its parts.
+        auto parts = without(without(folders_needing({addon.mainFolder}, all), own), addon.folders);
+        std::ranges::move(parts, std::back_inserter(addon.folders));
+        std::ranges::copy(addon.folders, std::back_inserter(others.folders));
+        others.records.push_back(std::move(addon));
+    }
+    return others;
+}
+
+Decision decide(const Found& found) {
+    const auto& [store, client, installed, own, change, returning] = found;
+    const auto renewed = renewed_folders(found);
+    const auto others = staying_others(found);
+    auto staying = removed_since(found);
+    for (const auto* folders : {&renewed, &others.folders})
+        staying.insert(staying.end(), folders->begin(), folders->end());
+    const bool isReplaced = have_common(own, returning) || have_common(own, change.arriving);
+    auto leaving = change.arriving;
+    if (isReplaced)  // including folders that were added to the add-on since
+        std::ranges::copy(without(own, change.present), std::back_inserter(leaving));
+    leaving = without(std::move(leaving), staying);
+    const auto arriving = without(returning, staying);
+    refuse_git(client, leaving);
+    refuse_git(client, arriving);
+    // Nothing is left if no other version is replaced, and the snapshot has no folders that stay in it. After
+    // a removal, these are not missed, because a newer version is there.
+    const auto isThere = [&](const std::string& name) { return is_present(client, name); };
+    const bool isExchanged = std::ranges::any_of(leaving, isThere) || std::ranges::any_of(arriving, isThere);
+    const bool isUsedUp = !isExchanged && (change.arriving.empty() || others.unchanged.empty());
+    return {
+        {.leaving = leaving, .staying = staying, .isRestKept = true}, renewed, others, isReplaced, isUsedUp};
+}
+
+// The records to restore: first that of the add-on itself or of the one that it had replaced, then all
+// others.
+std::vector<TrackedAddon> returning_records(const Found& found, const Others& others) {
+    auto records = found.change.replaced;
+    std::erase_if(records, [&](const TrackedAddon& addon) {
+        return find_addon(others.records, addon.provider, addon.externalId) != nullptr;
+    });
+    std::ranges::stable_sort(records, std::greater(), [&](const TrackedAddon& addon) {
+        return std::pair(found.is_itself(addon), is_version_of(found.installed.addon, addon));
+    });
+    return records;
+}
+
+// A removal leaves the libraries that other add-ons have. Such a library may have left with one of these
+// since, and only an update brings it back. If the add-on is pinned, installing it again also does that.
+void offer_repairs(std::vector<TrackedAddon>& back, const std::vector<std::string>& left) {
+    for (auto& addon : back) {
+        if (!addon.pinned && have_common(addon.folders, left)) addon.installedFileId = "";
+    }
+}
+
+// Updates the records when the folders are exchanged. Returns the add-on's folders.
+std::vector<std::string> record(
+    const Found& found, const Decision& decision, PersistedState& state, ChangedAddons& rollback) {
+    const auto& [store, client, installed, _, change, returning] = found;
+    const auto& own = installed.addon;
+    auto back = returning_records(found, decision.others);
+    bool wasThere = !back.empty() && is_version_of(own, back.front());
+    auto& list = client_list(state, client.addonsPath);
+    // The player may have removed others since. Their records only return together with their folders.
+    std::erase_if(back, [&](const TrackedAddon& addon) {
+        const bool isThere =
+            is_version_of(own, addon) || find_addon(list, addon.provider, addon.externalId) != nullptr;
+        return !isThere && !has_ignoring_case(rollback.arriving, addon.mainFolder);
+    });
+    rollback.isRollback = true;
+    auto folders = rollback.arriving;
+    if (!wasThere) {
+        // Perhaps only folders of others return, or a library that it needs.
+        for (const auto& other : list) {
+            if (!found.is_itself(other)) folders = without(std::move(folders), other.folders);
+        }
+        if (!own.mainFolder.empty() && !has_ignoring_case(folders, own.mainFolder)) folders.clear();
+        const bool isOfPart = is_of_part(found);
+        wasThere = installed.isTracked && (isOfPart || !folders.empty());
+        if (wasThere) back.insert(back.begin(), own);
+        if (wasThere && !isOfPart) {  // without a record, the player had unpacked it by hand
+            back.front().folders = rollback.arriving;
+            take_version_from_folders(back.front(), client);
+        }
+    }
+    // The add-on is pinned, because the next update would otherwise undo the rollback.
+    if (wasThere) back.front().pinned |= decision.isReplaced;
+    if (!decision.isUsedUp) {
+        const auto& addon = wasThere ? back.front() : own;
+        rollback.snapshot =
+            rollback_snapshot_path(store, client.addonsPath, addon.provider, addon.externalId);
+    }
+    if (!decision.others.unchanged.empty())
+        rollback.number = change.number;  // the other add-ons must also count as changed
+    if (change.arriving.empty()) offer_repairs(back, without(change.present, rollback.present));
+    // What others had renewed before comes with this rollback, and leaves with the next one.
+    for (auto& addon : back)
+        addon.renewedFolders = without(std::move(addon.renewedFolders), rollback.arriving);
+    if (wasThere) {
+        auto& renewed = back.front().renewedFolders;
+        std::ranges::copy(without(decision.renewed, renewed), std::back_inserter(renewed));
+    }
+    std::erase_if(list, [&](const TrackedAddon& addon) { return found.is_itself(addon); });
+    for (const auto& addon : back) upsert_tracked_addon(list, addon);
+    return folders;
+}
+
+// If the other place is gone, the snapshot still has a copy of what was there.
+std::map<std::string, std::string> links_back(const WowClient& client, const ChangedAddons& change) {
+    auto links = change.links;
+    std::erase_if(links, [&](const auto& link) {
+        std::error_code ignored;
+        const auto place = fs::path(client.addonsPath) / link.second;
+        return SilentDisks().hold(place) || !fs::is_directory(place, ignored);
+    });
+    return links;
+}
+
+struct Restored {
+    std::vector<std::string> folders;
+    std::vector<std::string> unchanged;  // the names of other add-ons that have kept some of its folders
+};
+
+// Restores an add-on from its snapshot, together with its records.
+Restored restore_addon(
+    AppStore& store, const WowClient& client, Provider provider, const std::string& externalId) {
+    const auto held = hold_addon(store, client, provider, externalId);
+    const auto path = rollback_snapshot_path(store, client.addonsPath, provider, externalId);
+    const auto snapshot = open_rollback_snapshot(path);
+    const auto change = change_in(snapshot);
+    const auto plan = plan_rollback(snapshot.entries(), links_back(client, change.value_or(ChangedAddons())));
+    std::optional<Found> found;
+    Decision decision;
+    std::vector<std::string> folders;
+    change_addon_folders(store,
+        client.addonsPath,
+        {.archive = &snapshot,
+            .plan = plan,
+            .decide =
+                [&](const fs::path&) {
+                    found.emplace(find(store,
+                        client,
+                        {.provider = provider, .externalId = externalId},
+                        change,
+                        plan.addons));
+                    decision = decide(*found);
+                    return decision.exchange;
+                },
+            .record = [&](PersistedState& state,
+                          ChangedAddons& own) { folders = record(*found, decision, state, own); }});
+    if (decision.isUsedUp) drop_rollback_snapshot(path);
+    return {folders, decision.others.unchanged};
+}
 
 }  // namespace
 
 std::vector<std::string> rollback_addon(
     AppStore& store, const WowClient& client, Provider provider, const std::string& externalId) {
-    const auto [folders, unchanged] = Restoration(store, client, provider, externalId).run();
+    const auto [folders, unchanged] = restore_addon(store, client, provider, externalId);
     if (!unchanged.empty())
         throw Failure("Rolled back all but " + join(unchanged, ", ") + ", which changed since.");
     return folders;
@@ -347,7 +385,7 @@ std::vector<std::string> undo_uninstall(AppStore& store, const WowClient& client
     const auto removal = is_there(snapshot) ? change_in(open_rollback_snapshot(snapshot)) : std::nullopt;
     // An earlier removal found the disk full, so the old copy from an update is still there.
     if (!removal || !removal->arriving.empty()) throw Failure("There was no room to keep a copy of it.");
-    return Restoration(store, client, provider, name).run().unchanged;
+    return restore_addon(store, client, provider, name).unchanged;
 }
 
 bool toggle_pin_addon(
