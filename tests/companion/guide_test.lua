@@ -1095,6 +1095,17 @@ test("with a full quest log, the quests in it come first: those here, and then t
     end
 end)
 
+test("the card says so if the quest log has no room for a new quest", function()
+    for size = 1, 2 do
+        local game = play { 'cat="accept",sec="A",txt="Accept New from X.",lvl=10,qids={1}' }
+        append(game, "TallowickGuideData.questLogSize = " .. size)
+        game.world.questLog, game.world.quests[2] = { 2 }, { title = "Errand" }
+        resume(game, 'begun = "done"', 10)
+        sees(game, "Accept New from X.")
+        sees(game, "No room in your quest log", size == 2)
+    end
+end)
+
 test("no lesson is worth a journey of its own", function()
     for zone, number in pairs { Orgrimmar = "#1", Feralas = "#2" } do
         local game = play {
@@ -1305,14 +1316,14 @@ test("the card tells all about a step", function()
     game.world.questLog = { 788 }
     game.world.quests[788] = { title = "Cutting Teeth", objectives = { { text = "Boar slain: 3/8" } } }
     resume(game, "", 10)
-    sees(game, "MUST TRAIN (Arms Lv 10): Rend, Charge\nSkip (Save Gold): Taunt\nBuild Tip: Rend first.\n"
-        .. "Lv 10 Talent: Arms — Deflection (5/5)\nHearthstone set to: Razor Hill")
-    game:click("Skip")
     sees(game, "#1 · Lv 10 · The Camp")
     sees(game, "[Solo · By day] Hunt boars.")
     sees(game, "COMPLETE — Cutting Teeth:\n  • Boar slain: 3/8\nPARTIAL — Scorpids:\n  • Take 3 tails\n"
         .. "! Quest not currently in your quest log\n• Boars respawn fast.\nAlong the way: Loot apples.\n"
         .. "Tip: Pull two.")
+    game:click("Skip")
+    sees(game, "MUST TRAIN (Arms Lv 10): Rend, Charge\nSkip (Save Gold): Taunt\nBuild Tip: Rend first.\n"
+        .. "Lv 10 Talent: Arms — Deflection (5/5)\nHearthstone set to: Razor Hill")
 end)
 
 test("the card leads to the place where something is still missing", function()

@@ -245,7 +245,7 @@ function Player.miss(_, place, x, y)
     error(("%s is at %.1f, %.1f in %s, not at %.1f, %.1f"):format(place.n, x, y, place.z, place.x, place.y))
 end
 
--- Does what a step says. Returns whether its quests allowed it.
+-- Does what a step says. Returns whether all of its quests allowed it, and those that did.
 function Player:follow(step)
     local guide, settings = self.guide, self.settings
     if step.txt:find("^Fly to") then self.game:fire("TAXIMAP_OPENED") end
@@ -266,16 +266,17 @@ function Player:follow(step)
     end
     self:visit(step)
 
-    local journey, areDone = guide.getJourney(self.record), true
+    local journey, areDone, done = guide.getJourney(self.record), true, {}
     local position = journey.route.positions[step.id]
     local quests = journey:currentQuests(position)
     if not quests[1] then quests = journey.route.quests[position] end -- the card asks for one after all
     for _, id in ipairs(deeds[step.cat] and quests or {}) do
         local title = not quests[2] and guide.extractStepQuestTitle(step)
-        areDone = deeds[step.cat](self, id, title) and areDone
+        local isDone = deeds[step.cat](self, id, title)
+        areDone, done[#done + 1] = areDone and isDone, isDone and id or nil
     end
     self.game:advance(1)
-    return areDone
+    return areDone, done
 end
 
 -- Does what the card says, at the level that the step is for. Returns the step and whether it could be done.

@@ -167,10 +167,11 @@ local function takeRewards(step, quests, completed)
 end
 
 local refused, stayed = 0, 0
-local function settle(step, isDone, levelBefore)
+local function settle(step, isDone, done, levelBefore)
     local journey = player.guide.getJourney(player.record)
     local isOver = player.guide.getStepStatus(player.record.guide.progress, step)
         or journey:isPutOff(journey.route.positions[step.id]) -- the rest of it waits
+        or not isDone and done[1] and player.route[player:card()] ~= step -- the rest of it comes later
     if isOver then return end
     if not isDone then
         refused = refused + 1
@@ -206,11 +207,11 @@ local function follow(step)
     for quest in pairs(world.completedQuests) do completed[quest] = true end
     isCounted = false
     local levelBefore = world.player.level
-    local isDone = player:follow(step)
+    local isDone, done = player:follow(step)
     if step.txt:find "flight path" then say("flight", step.locs[1].z, step.locs[1].x, step.locs[1].y) end
     local quests = player.guide.getStepRequiredQuests(step, player.settings)
-    if isDone then takeRewards(step, quests, completed) end
-    settle(step, isDone, levelBefore)
+    takeRewards(step, isDone and quests or done, completed)
+    settle(step, isDone, done, levelBefore)
     if ways.isEager then takeOnSight() end
     if ways.isAhead and world.player.level % 12 == 0 then fight(world.player.level + 2) end
     local delved = ways.delves and DUNGEON_EVENINGS[world.player.level]

@@ -112,6 +112,22 @@ TEST(NextSteps, WithAFullQuestLogDoWhatIsHereBeforeTheJourneyForANewQuest) {
     EXPECT_EQ(look(3), "fly new hunting");
 }
 
+TEST(NextSteps, DoTheWorkForSeveralQuestsForThoseInTheLog) {
+    auto guide = guide_with({sample_step("first", "'category':'accept','questId':1,'targetLevel':5"),
+        sample_step("second", "'category':'accept','questId':2,'targetLevel':5"),
+        sample_step("both", "'category':'objectives','questIds':[1,2],'targetLevel':5"),
+        sample_step("end", "'category':'turn-in','questId':1,'targetLevel':5")});
+    guide.questLogSize = 2;
+    const StepStatuses progress{{"first", "done"}};
+    const auto look = [&](bool isComplete) {
+        auto live = seen(5);
+        live.activeQuests = {{1, isComplete, "Tigers: 0/10"}, {3}};
+        return split(list_next(guide, {.progress = progress, .live = live, .told = progress}), ' ').front();
+    };
+    EXPECT_EQ(look(false), "both") << "the log has no room for the second quest";
+    EXPECT_EQ(look(true), "end");
+}
+
 TEST(NextSteps, DoNotLeadToADungeonThatWasPostponed) {
     const auto step = [](const std::string& id, const std::string& zone, const std::string& members) {
         return sample_step(

@@ -139,6 +139,7 @@ function Journey:wantedQuests(position) return self.route.quests[position] end
 Journey.currentQuests = Journey.wantedQuests
 function Journey:isLeftOut() return false end
 function Journey:isPutOff() return false end
+function Journey:hasRoom() return true end
 function Journey:reconsider() end
 function Journey:bringBack() end
 function Journey:abandon() end

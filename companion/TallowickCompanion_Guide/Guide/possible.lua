@@ -61,12 +61,16 @@ function Journey:hasLevel(position, level)
     return lowest ~= nil and lowest <= level and self:isHere(position) and self:isInLog(position)
 end
 
--- Whether the game allows a step now.
+-- Whether the game allows a step now. The work for several quests can be done for those in the log.
 function Journey:isPossible(position)
+    local step, areAll = self.steps[position], true
     for _, quest in ipairs(self:currentQuests(position)) do
-        if not self:isPossibleFor(position, quest) then return false end
+        local isPossible = self:isPossibleFor(position, quest)
+        local isWork = isPossible and readStep(step).category == "objectives"
+        if isWork and not guide.isProvedFor(step, self.quests, quest) then return true end
+        areAll = areAll and isPossible
     end
-    return true
+    return areAll
 end
 
 -- The same as far as the step is about this quest. A quest without objectives is never complete in the log.

@@ -134,6 +134,9 @@ function guide.describeStep(journey, position, record)
     if isLesson then addTraining(lines, record, reading.trainLevel) end
     local shown = addObjectives(lines, step, settings, record == guide.me)
     if record == guide.me then addRequiredQuests(lines, step, journey:currentQuests(position), shown) end
+    if record == guide.me and not journey:hasRoom(position) then
+        lines[#lines + 1] = AMBER .. "! No room in your quest log: turn in or abandon a quest first|r"
+    end
     for _, detail in ipairs(step.details or NONE) do lines[#lines + 1] = PALE .. "• " .. detail .. "|r" end
     if step.inc then lines[#lines + 1] = GREY .. "Along the way: " .. step.inc .. "|r" end
     if step.pnote then lines[#lines + 1] = GOLD .. "Tip: " .. step.pnote .. "|r" end
