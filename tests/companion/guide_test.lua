@@ -1095,13 +1095,17 @@ test("with a full quest log, the quests in it come first: those here, and then t
     end
 end)
 
-test("the card says so if the quest log has no room for a new quest", function()
-    for size = 1, 2 do
-        local game = play { 'cat="accept",sec="A",txt="Accept New from X.",lvl=10,qids={1}' }
+test("the player is asked to make room in the quest log before the journey to a new quest", function()
+    for size, number in ipairs { "#2", "#1" } do
+        local game = play {
+            'cat="travel",sec="A",txt="Fly to Astranaar.",lvl=10,locs={{n="Astranaar",z="Ashenvale"}}',
+            'cat="accept",sec="A",txt="Accept New from X.",lvl=10,qids={1},locs={{n="X",z="Ashenvale"}}',
+            'cat="accept",sec="A",txt="Accept High from X.",lvl=20,qids={3}',
+        }
         append(game, "TallowickGuideData.questLogSize = " .. size)
         game.world.questLog, game.world.quests[2] = { 2 }, { title = "Errand" }
         resume(game, 'begun = "done"', 10)
-        sees(game, "Accept New from X.")
+        same(number, game:seen():match "#%d+")
         sees(game, "No room in your quest log", size == 2)
     end
 end)

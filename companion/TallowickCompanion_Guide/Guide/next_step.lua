@@ -20,7 +20,7 @@ end
 -- If nothing can be done anywhere, the character has to reach a higher level.
 function Journey:chooseSteps(level)
     local quest = self:findWork(level, self.isSomewhere) or self:findWork(level)
-    if not quest then return self:listWithoutWork(level) end
+    if not quest then return self:countLocked(level) > 0 and {} or self:listInOrder(level) end
     local steps, postponed = self:listInOrder(level, quest)
     if self.steps[quest].cat == "train" then return putFirst(steps, quest) end -- the trainer is here
     local isFull, hasLeft = self:lacksRoom(steps), self:isElsewhere(steps[1])
@@ -35,11 +35,11 @@ function Journey:chooseSteps(level)
     if here then return putFirst(steps, here) end
     local hasRoom = self:hasRoom(quest)
     if not isFull or hasRoom and not hasLeft then return steps end
-    return self:listOldQuests(level, postponed) or hasRoom and steps or self:listWithoutWork(level)
+    return self:listOldQuests(level, postponed) or hasRoom and steps or putFirst(steps, quest)
 end
 
 -- Nobody goes elsewhere for a new quest with a full log. The quests in the log come before it, and at last
--- those that the player has postponed.
+-- those that the player has postponed. If there are none, the player has to make room.
 function Journey:listOldQuests(level, postponed)
     local old = self:findWork(level, self.isInLog)
     if old then return (self:listInOrder(level, old)) end
@@ -47,11 +47,6 @@ function Journey:listOldQuests(level, postponed)
         local isOld = guide.isEntrance(self.steps[position]) or self:isInLog(position)
         if isOld and self:canDo(position, level) then return putFirst(self:listInOrder(level), position) end
     end
-end
-
--- The character has to reach a higher level, or is at the end of the route.
-function Journey:listWithoutWork(level)
-    return self:countLocked(level) > 0 and {} or self:listInOrder(level)
 end
 
 -- The first open step of the route that can be done now and passes the test. Nothing behind `last` counts.
